@@ -79,6 +79,21 @@ test("a quick action leads from its draft to a revision that is edited, applied 
   expect(onPersist.mock.calls).toMatchObject([[{ contextVersion: 2 }], [{ contextVersion: 3 }]]);
 });
 
+test("a request that is cancelled while its draft is saved never reaches the model", async () => {
+  const saves = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const prepare = vi.fn(() => saves[prepare.mock.calls.length - 1]!.promise);
+  const studio = openStudio({ prepare });
+  studio.mount();
+  await command.fill("warmer");
+  await userEvent.keyboard("{Enter}");
+  await button("取消").click();
+  await command.fill("colder");
+  await userEvent.keyboard("{Enter}");
+  for (const save of saves) save.resolve();
+  await expect.element(page.getByText("AI 正在生成修订…已用 0 秒")).toBeVisible();
+  expect(studio.propose.mock.calls).toMatchObject([[{}, { instruction: "colder" }]]);
+});
+
 test("a request outlasts its assistant, and a failed one can be asked again", async () => {
   const studio = openStudio();
   const first = studio.mount();

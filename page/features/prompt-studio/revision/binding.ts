@@ -271,11 +271,16 @@ function runRevision(
     refreshBindings(collaboration);
   };
 
+  /** The user may have cancelled it or changed the prompt, and every answer of the model costs. */
+  const isAwaited = () =>
+    activeRequests.get(collaboration) === active && collaboration.snapshot().state === "requesting";
+
   async function ask(): Promise<void> {
     try {
       if (prepare) {
         await Promise.resolve();
         await prepare(context);
+        if (!isAwaited()) return;
         enter("model");
       }
       const response = await propose(context, request);
