@@ -19,9 +19,10 @@ export async function recoverBilling(
   const owner = velmoraCredentialFingerprint(credential, siteId);
   const isOwner = () => isCurrentOwner(services, { credential, siteId, ownerFingerprint: owner });
   if (provider.siteId !== siteId) throw new Error("velmora_owner_unavailable");
-  for (const receipt of store.billingDue(owner, now, RECEIPTS_PER_PASS)) {
-    const { logicalTaskId: id, version, billingAttempts, support } = receipt;
-    if (velmoraSite(receipt.siteId).id !== siteId) continue;
+  for (const { logicalTaskId: id, siteId: receiptSite } of store.billingDue(owner, now, RECEIPTS_PER_PASS)) {
+    if (velmoraSite(receiptSite).id !== siteId) continue;
+    // A generation that still runs may have changed its receipt during the lookups before.
+    const { version, billingAttempts, support } = store.get(owner, id)!;
     if (!(await isOwner())) return;
     const nextAt = now + Math.min(LONGEST_DELAY_MS, FIRST_DELAY_MS * 2 ** billingAttempts);
     if (!store.claimBilling(owner, id, version, now, nextAt)) continue;
