@@ -44,6 +44,10 @@ export class AccountConnection {
   /** The account as last loaded or written. */
   currentState: VelmoraAccountState | null = null;
   currentUsage: VelmoraUsageSnapshot = unavailableUsage();
+  /** Counts the readings of the usage, which can overlap. */
+  usageReadings = 0;
+  /** The latest reading whose answer was kept. */
+  keptUsageReading = 0;
   #accountGeneration = 0;
   readonly #writeInTurn = createSerialQueue();
 

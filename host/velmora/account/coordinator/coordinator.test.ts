@@ -4,6 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { type Delivery, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../../../shared/account/sites.ts";
+import type { VelmoraUsageSnapshot } from "../../../../shared/account/usage.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { createVelmoraAccessClient } from "../../access/access-client.ts";
@@ -11,6 +12,7 @@ import { createVelmoraAccountStore } from "../../stores/account-store.ts";
 import { createVelmoraCredentialStore } from "../../stores/credential-store.ts";
 import { createTestStorage } from "../../test-storage.fixture.ts";
 import { createVelmoraUsageClient } from "../../usage/usage-client.ts";
+import { unavailableUsage } from "../account-records.ts";
 import type { CoordinatorDependencies } from "./account-connection.ts";
 import { createVelmoraAccountCoordinator } from "./coordinator.ts";
 
@@ -111,6 +113,23 @@ test("a disconnection wins over whatever is under way", async () => {
   expect(usage).toMatchObject({ value: { source: "none" } });
   expect(await Promise.all([parts.credentials.read(), parts.store.read()])).toEqual([null, null]);
   expect(lastProjection()).toBeNull();
+});
+
+test("an earlier reading of the usage that answers late leaves the newer one", async () => {
+  const answers = [Promise.withResolvers<VelmoraUsageSnapshot>(), Promise.withResolvers<VelmoraUsageSnapshot>()];
+  const fetchUsage = vi.fn(async () => unavailableUsage());
+  for (const { promise } of answers) fetchUsage.mockReturnValueOnce(promise);
+  const coordinator = start({ fetchUsage });
+  await coordinator.connect(request);
+  const earlier = coordinator.refreshUsage();
+  await eventually(() => expect(fetchUsage).toHaveBeenCalledTimes(1));
+  const later = coordinator.refreshUsage();
+  await eventually(() => expect(fetchUsage).toHaveBeenCalledTimes(2));
+  answers[1]!.resolve(unavailableUsage("newer"));
+  expect(await later).toMatchObject({ message: "newer" });
+  answers[0]!.resolve(unavailableUsage("older"));
+  expect(await earlier).toMatchObject({ message: "newer" });
+  expect(coordinator.usage()).toMatchObject({ message: "newer" });
 });
 
 test("a connection that can't be finished is undone as a whole", async () => {

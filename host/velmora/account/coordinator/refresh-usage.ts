@@ -14,10 +14,15 @@ export async function refreshUsage(connection: AccountConnection): Promise<Velmo
     connection.currentUsage = unavailableUsage();
     return connection.currentUsage;
   }
+  connection.usageReadings += 1;
+  const reading = connection.usageReadings;
   const usage = await fetchUsage(credential.apiKey, credential.siteId).catch(() =>
     unavailableUsage(undefined, "remote"),
   );
   const isWanted = !connection.currentState || credentialMatches(credential, connection.currentState);
-  if (attempt.isCurrent() && isWanted) connection.currentUsage = usage;
+  if (attempt.isCurrent() && isWanted && reading > connection.keptUsageReading) {
+    connection.currentUsage = usage;
+    connection.keptUsageReading = reading;
+  }
   return connection.currentUsage;
 }
