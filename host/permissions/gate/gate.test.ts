@@ -3,8 +3,10 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { retainedOutputFolder } from "../../actions/executor/retained-output.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
+import { sessionEventRoot } from "../../sessions/state/session-events.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { shellCommand } from "../commands/shell-command.fixture.ts";
 import { commandApprovalTicketContext, fileApprovalTicketContext } from "./call-contexts.ts";
@@ -126,7 +128,8 @@ test("a file approval lets exactly its call through, in its own thread, while it
       fileApprovalTicketContext.run(approval, () => host.fileCallPolicy(asked, context)),
     );
 
-  expect(run().fileAccessPaths).toContain(join(gate.workspace, "links/out/diary.txt"));
+  const ownOutputs = retainedOutputFolder(sessionEventRoot(host), "thread");
+  expect(run().fileAccessPaths).toEqual([join(gate.workspace, "links/out/diary.txt"), ownOutputs]);
   expect(() => run({ ...call, id: "again" })).toThrow("requires approval");
   expect(() => run(call, "other")).toThrow("requires approval");
   rmSync(join(gate.workspace, "links/out"));
