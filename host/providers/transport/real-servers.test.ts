@@ -102,6 +102,43 @@ test.each<[string, Wire, Answer, object]>([
     { toolCalls: [read("a", { n: 1 }), read("b", { n: 2 })] },
   ],
   [
+    "calls without ids on one index, each whole in its piece",
+    "chat",
+    eventStream([
+      piece({ index: 0 }, "read", '{"n":1}'),
+      piece({ index: 0 }, "read", '{"n":2}'),
+      piece({ index: 0 }, "list", "{}"),
+      ...finish,
+    ]),
+    { toolCalls: [{ input: { n: 1 } }, { input: { n: 2 } }, { name: "list", input: {} }] },
+  ],
+  [
+    "calls without ids on one index, in pieces",
+    "chat",
+    eventStream([
+      piece({ index: 0 }, "read", ""),
+      piece({ index: 0 }, undefined, '{"n":{"m"'),
+      piece({ index: 0 }, undefined, ":1}}"),
+      piece({ index: 0 }, "read", ""),
+      piece({ index: 0 }, undefined, '{"n"'),
+      piece({ index: 0 }, undefined, ":2}"),
+      ...finish,
+    ]),
+    { toolCalls: [{ input: { n: { m: 1 } } }, { name: "read", input: { n: 2 } }] },
+  ],
+  [
+    "arguments that the last piece repeats",
+    "chat",
+    eventStream([
+      piece({ index: 0, id: "a" }, "read", "{}"),
+      piece({ index: 0 }, undefined, '{"n"'),
+      piece({ index: 0 }, undefined, ":1}"),
+      piece({ index: 0 }, "read", '{ "n": 1 }'),
+      ...finish,
+    ]),
+    { toolCalls: [read("a", { n: 1 })] },
+  ],
+  [
     "a call without a type",
     "chat",
     whole({ tool_calls: [{ id: "a", function: { name: "read", arguments: "{}" } }] }),

@@ -1,4 +1,5 @@
 // The events of a streamed chat completion. Servers differ, so whatever is odd in them is passed over.
+import { isDeepStrictEqual } from "node:util";
 import { isNonBlank, isRecord, isText } from "../../../../shared/rules.ts";
 import { firstChoice, textsOfContent } from "../../wire/chat-answer.ts";
 import { parseRecord } from "../parse-record.ts";
@@ -79,19 +80,31 @@ function takeReasoningDetails({ reasoningDetails }: OpenAIStreamAccumulator, pie
 /** Later pieces often repeat id, type and name as empty texts, which replace nothing. */
 function takeToolCallPiece(accumulator: OpenAIStreamAccumulator, piece: ToolCallPiece): ArgumentPiece[] {
   const { id, type, name, args, extra } = piece;
-  const call = callOfPiece(accumulator, piece);
+  const argsDelta = isRecord(args) ? JSON.stringify(args) : isText(args) ? args : "";
+  const call = callOfPiece(accumulator, piece, argsDelta);
   if (isNonBlank(id)) call.id ??= id;
   if (isNonBlank(type)) call.type = type;
   if (isNonBlank(name)) call.name = name;
   if (isRecord(extra)) call.extraContent = extra;
-  const argsDelta = isRecord(args) ? JSON.stringify(args) : args;
-  if (!isText(argsDelta) || !argsDelta) return [];
+  if (!argsDelta) return [];
+  if (isWhole(call)) {
+    // Some servers send all the arguments once more at the end, or an empty object before the real ones.
+    if (argsDelta.trim()) call.argsBuffer = argsDelta;
+    return [];
+  }
   call.argsBuffer += argsDelta;
   return [{ index: call.index, ...(call.name && { name: call.name }), argsDelta }];
 }
 
-/** Some servers send no index, or the same for every call: a new id with a name opens a new call. */
-function callOfPiece(accumulator: OpenAIStreamAccumulator, { index, id, name }: ToolCallPiece): StreamedToolCall {
+/**
+ * Some servers send no index, or the same for every call. Then a new id with a name opens a new call, and so do new
+ * arguments behind whole ones.
+ */
+function callOfPiece(
+  accumulator: OpenAIStreamAccumulator,
+  { index, id, name }: ToolCallPiece,
+  argsDelta: string,
+): StreamedToolCall {
   const serverIndex = typeof index === "number" ? index : undefined;
   const candidates = accumulator.toolCalls.filter(
     (call) => serverIndex === undefined || call.serverIndex === serverIndex,
@@ -100,11 +113,22 @@ function callOfPiece(accumulator: OpenAIStreamAccumulator, { index, id, name }: 
   if (known) return known;
   const last = candidates.at(-1);
   const hasOtherId = isNonBlank(id) && last?.id !== undefined;
-  const followsWholeCall = serverIndex === undefined && last && parseRecord(last.argsBuffer);
-  const opensCall = isNonBlank(name) && (hasOtherId || followsWholeCall);
-  if (last && !opensCall) return last;
-  return Object.assign(addToolCall(accumulator, serverIndex ?? 0), { serverIndex });
+  if (last && !(isNonBlank(name) && hasOtherId) && !followsWholeCall(last, name, argsDelta)) return last;
+  const opened = Object.assign(addToolCall(accumulator, serverIndex ?? 0), { serverIndex });
+  // Behind a piece that only repeated the name, the arguments of the next call come without one.
+  return Object.assign(opened, !isNonBlank(name) && last?.name && { name: last.name });
 }
+
+function followsWholeCall(last: StreamedToolCall, name: unknown, argsDelta: string): boolean {
+  const hasOtherName = isNonBlank(name) && name !== last.name;
+  if (hasOtherName) return isWhole(last);
+  if (!argsDelta.trim() || last.argsBuffer.trim() === "{}" || !isWhole(last)) return false;
+  return !isDeepStrictEqual(parseRecord(argsDelta), parseRecord(last.argsBuffer));
+}
+
+/** Only what looks finished is parsed, since this is asked for every piece. */
+const isWhole = ({ argsBuffer }: StreamedToolCall): boolean =>
+  argsBuffer.trimEnd().endsWith("}") && parseRecord(argsBuffer) !== undefined;
 
 export function notifyOpenAITextDelta(chunk: Chunk, observer?: ProviderStreamObserver): void {
   const text = textsOfContent(delta(chunk).content).join("");
