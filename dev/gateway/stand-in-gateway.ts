@@ -58,6 +58,8 @@ export interface StandInGateway {
   scriptReplies(...replies: (ModelReply | Answer)[]): void;
   /** The next requests to a path get these in place of its usual answer. */
   scriptAnswers(path: string, ...answers: Answer[]): void;
+  /** From now on every model takes only so many tokens, whatever the list of models says. */
+  limitWindow(tokens: number): void;
   close(): Promise<void>;
 }
 
@@ -92,6 +94,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
   const modelRequests: ModelRequest[] = [];
   const scriptedReplies: (ModelReply | Answer)[] = [];
   const scriptedAnswers = new Map<string, Answer[]>();
+  let window: { context_window: number } | undefined;
 
   function answer(request: AskedRequest, requestId: string): Answer | Promise<Answer> {
     const scripted = scriptedAnswers.get(request.path)?.shift();
@@ -113,7 +116,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     modelRequests.push(call);
     const model = book.model(call.model);
     if (!model) return refusal(404, "model_not_found", `There is no model ${call.model}.`);
-    const refused = refusalOfRequest(request.path, body, call, model);
+    const refused = refusalOfRequest(request.path, body, call, { ...model, ...window });
     if (refused) return refused;
     const reply = scriptedReplies.shift() ?? { pauseMs, ...partner(call) };
     if ("status" in reply) return reply;
@@ -153,6 +156,9 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     scriptReplies: (...replies) => void scriptedReplies.push(...replies),
     scriptAnswers: (path, ...answers) =>
       void scriptedAnswers.set(path, [...(scriptedAnswers.get(path) ?? []), ...answers]),
+    limitWindow(tokens) {
+      window = { context_window: tokens };
+    },
     close: () =>
       new Promise((closed) => {
         server.close(() => closed());

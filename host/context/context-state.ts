@@ -25,6 +25,8 @@ export interface ContextState {
   /** The route of the last usage that a provider reported. */
   readonly providerUsageRouteBySession: Map<string, FrozenProviderRoute>;
   readonly providerRequestEstimateBySession: Map<string, RequestEstimate>;
+  /** By route: windows that turned out smaller than announced. */
+  readonly provenContextWindows: Map<string, number>;
 
   // The context of each session, as far as it outlives a restart.
   readonly contextSurfaces: Map<string, ContextSurface>;
@@ -58,6 +60,7 @@ export function createContextState(host: CorvantaBackendHost): ContextState {
     compactionTargetModelBySession: new Map(),
     providerUsageRouteBySession: new Map(),
     providerRequestEstimateBySession: new Map(),
+    provenContextWindows: new Map(),
     contextSurfaces: new Map(),
     compactionSnapshots: new Map(),
     compactionStates: new Map(),

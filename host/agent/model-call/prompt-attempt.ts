@@ -1,4 +1,5 @@
 import type { ToolContinuation } from "../../../shared/agent/tool-records.ts";
+import { noteRefusedLength } from "../../context/budget/context-window.ts";
 import type { RequestEstimate } from "../../context/context-state.ts";
 import { splitHostNudge } from "../../context/recording/host-nudge.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
@@ -19,10 +20,14 @@ import { withoutBlankOptionals } from "./blank-arguments.ts";
 import { isModelReply, type ModelCall, type SessionRequestOptions } from "./model-call.ts";
 import { openThreadStream } from "./thread-stream.ts";
 
-/** One request to the provider. A failed request is a completion like any other; an aborted one throws the reason. */
+/**
+ * One answer of the provider. A failed request is a completion like any other; an aborted one throws the reason. One that
+ * is refused as too long is made again with a compacted history, as long as that makes it shorter.
+ */
 export async function completePromptAttemptForSession(
   host: CorvantaBackendHost,
   call: ModelCall,
+  refusedTokens = Infinity,
 ): Promise<ProviderCompletion> {
   const { sessionId, prompt, workspacePath, developerSettings } = call;
   const options = requestOptions(host, call);
@@ -44,6 +49,16 @@ export async function completePromptAttemptForSession(
       stream?.close();
     }
   });
+
+  const { frozenRoute } = options;
+  if (received.tooLong && frozenRoute && context?.items && host.sessions.has(sessionId)) {
+    const tokens = estimateProviderRequestTokens(prompt, workspacePath, context, options);
+    if (tokens < refusedTokens) {
+      noteRefusedLength(host, frozenRoute, tokens, received.tooLong);
+      host.providerUsageTokensBySession.delete(sessionId);
+      return completePromptAttemptForSession(host, call, tokens);
+    }
+  }
 
   const toolCalls = received.toolCalls?.map((made) => withoutBlankOptionals(made, options.toolDefinitions ?? []));
   const completion = withUnusedCallIds(host, call, toolCalls ? { ...received, toolCalls } : received);

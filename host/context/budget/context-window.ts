@@ -1,5 +1,6 @@
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import type { TooLongRequest } from "../../providers/too-long-request.ts";
 import { AUTO_COMPACT_RATIO } from "./budget-snapshot.ts";
 
 /** Assumed of a model whose window nobody declares. */
@@ -13,15 +14,34 @@ export function contextWindowForRoute(
   return route ? declaredContextWindow(host, route) || FALLBACK_CONTEXT_WINDOW : undefined;
 }
 
+/** What is said of the model's window, unless the server has refused less. */
 export function declaredContextWindow(host: CorvantaBackendHost, route: FrozenProviderRoute): number | undefined {
   const { model, providerId, contextWindow } = route;
   const catalog = providerId === "account-velmora" ? host.accountModelCatalog?.entries : undefined;
-  return (
+  const declared =
     host.preferences.modelContextLimits?.[model]?.contextWindow ??
     contextWindow ??
-    catalog?.find(({ id }) => id === model)?.contextWindow
-  );
+    catalog?.find(({ id }) => id === model)?.contextWindow;
+  const proven = host.provenContextWindows.get(routeKey(route));
+  return proven === undefined ? declared : Math.min(proven, declared || FALLBACK_CONTEXT_WINDOW);
 }
+
+/**
+ * Many servers take less than their model could. From now on requests are kept below the refused one, whose size is an
+ * estimate: the server's own figure alone could let the next one be refused as well.
+ */
+export function noteRefusedLength(
+  host: CorvantaBackendHost,
+  route: FrozenProviderRoute,
+  requestTokens: number,
+  { windowTokens }: TooLongRequest,
+): void {
+  const proven = Math.min(windowTokens ?? requestTokens * 0.7, requestTokens * 0.9);
+  host.provenContextWindows.set(routeKey(route), Math.floor(proven));
+}
+
+const routeKey = ({ providerId, model, configurationFingerprint }: FrozenProviderRoute) =>
+  JSON.stringify([providerId, model, configurationFingerprint]);
 
 export function autoCompactRatioForModel(host: CorvantaBackendHost, model: string | null | undefined): number {
   const percent = host.preferences.modelContextLimits?.[model ?? ""]?.autoCompactPercent;

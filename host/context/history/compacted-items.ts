@@ -52,12 +52,12 @@ export function buildCompactedItems(
   return [...kept, userMessage(newId(), "compaction_summary", `${COMPACTION_SUMMARY_PREFIX}\n${summary}`)];
 }
 
-function isOfUser(item: ContextItem): item is ContextMessage {
+export function isOfUser(item: ContextItem): item is ContextMessage {
   return item.type === "message" && item.role === "user" && !hostKinds.includes(item.kind);
 }
 
 /** Images leave no trace: the line before each names its file. */
-function contentText(content: readonly ContextPart[]): string {
+export function contentText(content: readonly ContextPart[]): string {
   return content.flatMap((part) => (part.type === "text" ? [part.text] : [])).join("\n");
 }
 

@@ -1,16 +1,27 @@
 // Token counts without a tokenizer: cheap enough for a whole history before every request, and the same wherever
 // a request is measured, so items are taken as they are stored and as they are sent.
 import type { ContextItem, ContextPart } from "../../../shared/context/context-item.ts";
+import { textStart } from "../../core/cut-text.ts";
 import type { ProviderItem, ProviderPart } from "../../providers/wire/provider-items.ts";
 
 /** What an item costs beside its content. */
-const itemOverheadTokens = 4;
+export const itemOverheadTokens = 4;
 
 /** A token for four ASCII characters, and one for every other UTF-16 unit. */
 export function estimateTokenCount(text: string): number {
   let ascii = 0;
   for (let index = 0; index < text.length; index += 1) if (text.charCodeAt(index) < 128) ascii += 1;
   return Math.ceil(ascii / 4 + (text.length - ascii));
+}
+
+/** As much of a text as fits into that many tokens. */
+export function startOfText(text: string, tokens: number): string {
+  let length = 0;
+  for (let cost = 0; length < text.length; length += 1) {
+    cost += text.charCodeAt(length) < 128 ? 0.25 : 1;
+    if (cost > tokens) break;
+  }
+  return textStart(text, length);
 }
 
 /** Encrypted reasoning is Base64 of what the model pays for. */

@@ -2,6 +2,7 @@ import type { Language } from "../../../shared/preferences/desktop-preferences.t
 import { type FrozenProviderRoute, isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { getProviderDefinition, type ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
 import { buildFallbackContent, validateProviderRequestOptions } from "../provider-errors.ts";
+import { tooLongRequest } from "../too-long-request.ts";
 import { isConnectionFailure } from "../transient-failure.ts";
 import { requestAnthropic } from "../transport/anthropic-transport.ts";
 import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
@@ -60,6 +61,7 @@ export async function completePrompt(
         : await requestOpenAICompatibleWithToolRetries(routed, assembly, toolDefinitions, options);
     return liveCompletion(answer, providerLabel, model);
   } catch (error) {
+    const tooLong = tooLongRequest(error);
     return {
       mode: "fallback",
       routeKind: "reasoning",
@@ -67,6 +69,7 @@ export async function completePrompt(
       content: buildFallbackContent(failureWithoutKey(error, apiKey), options.language),
       errorDetail: failureMessage(error, apiKey),
       ...((isConnectionFailure(error) || error instanceof AnswerBrokeOffError) && { connectionLost: true }),
+      ...(tooLong && { tooLong }),
       healthy: false,
       reason: "provider_request_failed",
     };

@@ -1,4 +1,5 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import type { TooLongRequest } from "../too-long-request.ts";
 import type { TokenUsage } from "../transport/token-usage.ts";
 import type { EarlyEnd } from "../transport/usable-answer.ts";
 
@@ -18,6 +19,8 @@ export interface ProviderCompletion {
   errorDetail?: string;
   /** The provider could not be reached, or went away before its answer was whole. */
   connectionLost?: true;
+  /** The request must be made shorter; the same one would be refused again. */
+  tooLong?: TooLongRequest;
   healthy: boolean;
   reason: "live" | "provider_not_selected" | "provider_incomplete" | "provider_request_failed";
 }

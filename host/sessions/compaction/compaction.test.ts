@@ -40,8 +40,8 @@ test.each(["chat", "responses", "messages"] as const)(
   "on the %s wire, a compaction lowers the budget and the next prompt goes on from its summary",
   async (wire) => {
     const thread = await startThread({ wire });
-    await thread.limitWindow(20_000, modelOnWire[wire]);
-    await thread.ask("Apples?", long("Answer", 18_000));
+    await thread.limitWindow(60_000, modelOnWire[wire]);
+    await thread.ask("Apples?", long("Answer", 52_000));
     expect(thread.budget().shouldCompact).toBe(true);
 
     thread.gateway.scriptReplies(summary);
@@ -98,12 +98,53 @@ test("the request for a summary leaves room for it in a small window", async () 
 
 test("a turn whose tool results fill the window compacts before its next request", async () => {
   const thread = await startThread({ files: { "a.txt": "word ".repeat(4000) } });
-  await thread.limitWindow(20_000);
-  await thread.ask("Apples?", long("Answer", 11_000));
+  await thread.limitWindow(60_000);
+  await thread.ask("Apples?", long("Answer", 47_000));
   await thread.ask("What does a.txt say?", calling("read_file", { path: "a.txt" }), summary, { text: "Words." });
   expect([thread.answer(), thread.statuses(), thread.summaries()]).toEqual(["Words.", ["completed", "completed"], 1]);
   expect(thread.told()).toMatch(/environment_context.*What does a.txt say.*We talked about apples/);
 });
+
+const documents = Object.fromEntries(
+  Array.from({ length: 16 }, (_, index) => [`${index}.txt`, `Fact ${index}. ${"word ".repeat(5000)}`]),
+);
+const readAll = { toolCalls: Object.keys(documents).map((path) => ({ name: "read_file", input: { path } })) };
+
+test.each([
+  ["a paste that is longer than the window", `Keep the tone. ${"word ".repeat(60_000)}The end.`, []],
+  ["a round that overshoots the window", "Keep the tone.", [readAll]],
+])("%s is summed up in parts, each of which knows the request", async (_, prompt, replies) => {
+  const thread = await startThread({ files: documents });
+  await thread.limitWindow(40_000);
+  // The gateway refuses what is longer, and its own partner answers.
+  thread.gateway.limitWindow(40_000);
+  await thread.ask(prompt, ...replies);
+  expect([thread.compaction()?.state, thread.statuses()]).toEqual(["completed", ["completed"]]);
+  const summaries = thread.requests().filter(({ tools }) => tools.length === 0);
+  expect(summaries.length).toBeGreaterThan(1);
+  expect(summaries.length).toBeLessThan(7);
+  for (const { turns } of summaries) expect(JSON.stringify(turns)).toContain("Keep the tone.");
+  const seen = JSON.stringify(summaries);
+  expect(
+    replies.length > 0 ? Object.keys(documents).filter((_, index) => !seen.includes(`Fact ${index}.`)) : [],
+  ).toEqual([]);
+  expect(seen).toContain(replies.length > 0 ? "Fact 15" : "The end.");
+});
+
+test.each(["chat", "responses", "messages"] as const)(
+  "on the %s wire, a thread goes on when the model takes far less than announced",
+  async (wire) => {
+    const thread = await startThread({ wire });
+    for (const name of ["One", "Two", "Three", "Four"]) await thread.ask(`${name}?`, long(name, 15_000));
+    thread.gateway.limitWindow(16_000);
+    await thread.ask("Five?");
+    expect([thread.compaction()?.state, thread.statuses().at(-1)]).toEqual(["completed", "completed"]);
+    expect(thread.told()).toContain("Five?");
+    const refused = thread.requests().length;
+    await thread.ask("Six?");
+    expect(thread.requests().length - refused).toBe(1);
+  },
+);
 
 test("a turn takes over a compaction that waits for it; when that gains nothing, a retry and a resume go on", async () => {
   const thread = await startThread({ files: { "a.txt": "Short." } });
