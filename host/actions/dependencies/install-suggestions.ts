@@ -92,13 +92,18 @@ export function buildCliDependencyInstallSuggestion(
   return installSuggestion(`cli-${name}`, `runtime dependency: ${subject}`, { subject, command, ...invocation });
 }
 
+const installId = "dependency-install";
+
+/** The host's own offer to install what a command has missed. */
+export const isDependencyInstall = ({ id }: Pick<CommandSuggestion, "id">): boolean => id.startsWith(installId);
+
 function installSuggestion(
   kind: string,
   title: string,
   { subject, ...invocation }: { subject: string } & Pick<CommandSuggestion, "command" | "executable" | "args">,
 ): CommandSuggestion {
   return {
-    id: timedId(`dependency-install-${kind}`),
+    id: timedId(`${installId}-${kind}`),
     label: `Install ${title}`,
     ...invocation,
     reason: `Install ${subject} so the blocked local runtime task can continue.`,

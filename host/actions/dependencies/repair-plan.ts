@@ -2,6 +2,7 @@ import { readdirSync } from "node:fs";
 import { join, parse } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { textStart } from "../../core/cut-text.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import type { ManagedPythonRuntime } from "../platform/managed-python.ts";
 import { classifyCommandExecutionResult, type OutcomeClassification } from "../results/classify-outcome.ts";
@@ -10,6 +11,7 @@ import {
   buildManagedPythonDependencyInstallSuggestion,
   buildNodeDependencyInstallSuggestion,
   buildPythonDependencyInstallSuggestion,
+  isDependencyInstall,
 } from "./install-suggestions.ts";
 import { dependencyPythonRuntime } from "./python-in-command.ts";
 
@@ -32,7 +34,7 @@ export function detectDependencyRepairPlan(
   projectPath?: string,
 ): DependencyRepairPlan | null {
   // An install that misses something would only lead to the next one.
-  if (suggestion.id.startsWith("dependency-install")) return null;
+  if (isDependencyInstall(suggestion)) return null;
   const outcome = classifyCommandExecutionResult(asBeforeClassification(record), suggestion);
   if (projectPath && isOwnModule(outcome, managedPython, projectPath)) return null;
   const installSuggestion = installFor(outcome, suggestion, managedPython, pythonPackagesRoot);
@@ -40,7 +42,7 @@ export function detectDependencyRepairPlan(
   return {
     sessionId,
     title: installSuggestion.label,
-    detail: `${outcome.summary} Approve to install it and run "${suggestion.label}" again.`,
+    detail: `${outcome.summary} Approve to install it and run "${textStart(suggestion.command, 200)}" again.`,
     permissionLabel: "Dependency install approval",
     installSuggestion,
     retrySuggestion: suggestion,

@@ -8,6 +8,7 @@ import { recordOfCommand } from "../../../actions/executor/execution-history.ts"
 import type { CommandExecutionOptions } from "../../../actions/executor/execution-options.ts";
 import { endUnverifiedRun } from "../../../actions/executor/runtime-summary-after-run.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { commandApprovalTicketContext } from "../../gate/call-contexts.ts";
 import { RUN_WITHIN_MODEL_TURN } from "../../gate/commands/allowed-provider-command.ts";
 import { keepTurnWaiting } from "../pending-approval.ts";
 import { approvalGone } from "../thread-updates.ts";
@@ -39,10 +40,12 @@ async function runApprovedCommand(
   let response = directSuggestion
     ? await runDirectly(session, directSuggestion)
     : await host.runSuggestedCommand({ sessionId: session.id, commandId, approved: true }, options);
-  // What was missing is installed now.
+  // What was missing is installed now. The answer allowed the command that missed it too.
   if (retrySuggestion && !response.pendingApproval && recordOfCommand(response, commandId)?.status === "completed") {
     commandId = retrySuggestion.id;
-    response = await runDirectly(response.session, retrySuggestion);
+    const { session: owner } = response;
+    const ticket = host.commandApprovalTicket({ ...approval, directSuggestion: retrySuggestion }, owner);
+    response = await commandApprovalTicketContext.run(ticket, () => runDirectly(owner, retrySuggestion));
   }
   return handOn(host, approval, commandId, response);
 }

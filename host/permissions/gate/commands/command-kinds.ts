@@ -7,6 +7,7 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import { isNonBlank, isText } from "../../../../shared/rules.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { words } from "../../../../shared/text/words.ts";
+import { isDependencyInstall } from "../../../actions/dependencies/install-suggestions.ts";
 import { type FileHandlingPlan, filesOfPlan } from "../../../actions/generated-content.ts";
 import { temporaryPythonScriptPathFromSuggestion } from "../../../actions/local/python-scripts.ts";
 import { buildSideEffectPlanFromPendingIntent } from "../../../agent/plans/pending-intent.ts";
@@ -29,6 +30,8 @@ export function isRawProviderCommand(
   suggestion: CommandSuggestion,
 ): boolean {
   if (suggestion.id.startsWith("tool-run-command-")) return true;
+  // Its approval carries the call that missed the package.
+  if (isDependencyInstall(suggestion)) return false;
   const approval = openApproval(host, session.id);
   if (!approval || !refersToSuggestion(approval, suggestion)) return false;
   return approvedToolCalls(approval).some((call) => resolveRunCommandOperation(call) === "command");
