@@ -15,10 +15,11 @@ import { changeThread } from "./thread-updates.ts";
 /** Carries out the decision in the session's operation. `onDecided` is called before an approved action starts. */
 export async function resolveApprovalInOwnerContext(
   host: CorvantaBackendHost,
-  asked: ApprovalRequest,
+  waiting: ApprovalRequest,
   request: ApprovalResolutionRequest,
   onDecided: () => void,
 ): Promise<SessionResponse> {
+  const asked = underPresentGrants(host, waiting);
   const { sessionId } = asked;
   host.setRuntimeTurnMessageId(asked.turnMessageId ?? null);
   if (request.decision === "reject") {
@@ -57,6 +58,12 @@ export async function resolveApprovalInOwnerContext(
   );
   const isObserved = approval.kind === "image_gen" && host.observeImageGenLifecycle(approval, response.session);
   return isObserved ? host.composeResponse(requireSession(host, sessionId)) : response;
+}
+
+/** Grants and full access only ever add to what is allowed, so a change of them leaves the question as it was. */
+function underPresentGrants(host: CorvantaBackendHost, approval: ApprovalRequest): ApprovalRequest {
+  const { permissionApproval: offer } = approval;
+  return offer ? { ...approval, permissionApproval: { ...offer, revision: host.permissionAccess.revision } } : approval;
 }
 
 function withMeetingDate(approval: ApprovalRequest, meetingDate: string | undefined): ApprovalRequest {
