@@ -10,6 +10,7 @@ import { matchesExecutedPendingIntent } from "../../permissions/gate/pending-int
 import type { AssessedFileTarget } from "../../permissions/security/assess-file-targets.ts";
 import { canonicalSecurityTargetsMatch } from "../../permissions/security/canonical-path.ts";
 import { routineTaskContext } from "../../permissions/staging/routine-context.ts";
+import { replacesUnknownText } from "../files/known-texts.ts";
 import { isUnseenFile, stampOfBytes } from "../files/overwrites.ts";
 import type { CommandRun } from "../run/command-run.ts";
 import { watchAuthority } from "./authority-snapshot.ts";
@@ -29,28 +30,44 @@ export function createAccessChecks(host: CorvantaBackendHost, access: FileAccess
   const checkFilesystemAccess = createFileAccessCheck(host, access);
   return {
     beforeAccess: () => checkFilesystemAccess(access.targets),
-    ...createOverwriteChecks(fileTicketOf(host, access.run.sessionId)),
+    ...createOverwriteChecks(host, access.run, fileTicketOf(host, access.run.sessionId)),
   };
 }
 
 /** The files that an approval may replace: those that its card showed, and what it has written itself since. */
 const replaceableFiles = new WeakMap<ApprovalRequest, Overwrite[]>();
 
-function createOverwriteChecks(ticket: ApprovalRequest | undefined): FilesystemAccessChecks {
-  // A write under a grant has no card.
-  if (!ticket?.overwrites) return {};
-  const replaceable = replaceableFiles.get(ticket) ?? [...ticket.overwrites];
-  replaceableFiles.set(ticket, replaceable);
+function createOverwriteChecks(
+  host: CorvantaBackendHost,
+  { sessionId }: CommandRun,
+  ticket: ApprovalRequest | undefined,
+): FilesystemAccessChecks {
+  const { knownTexts } = host;
+  const replaceable = ticket?.overwrites && (replaceableFiles.get(ticket) ?? [...ticket.overwrites]);
+  if (ticket && replaceable) replaceableFiles.set(ticket, replaceable);
+  const editsOfKnown = new Set<string>();
   return {
-    beforeReplace({ destinationPath, replaces }) {
-      if (replaces !== undefined || !isUnseenFile(destinationPath, replaceable)) return;
-      throw new Error(
-        `${destinationPath} has changed since the write was approved, so it was not replaced. Read it again before you write it.`,
-      );
+    beforeReplace(plan) {
+      const { destinationPath: path, replaces } = plan;
+      if (replaces !== undefined) {
+        if (knownTexts.isKnown(sessionId, path)) editsOfKnown.add(path);
+      } else if (replaceable) {
+        if (isUnseenFile(path, replaceable)) throw new Error(changedSinceApproval(path));
+      } else if (ticket && replacesUnknownText(host, sessionId, plan)) throw new Error(unknownText(path));
     },
-    afterReplace: ({ destinationPath: path }, bytes) => replaceable.push({ path, stamp: stampOfBytes(bytes) }),
+    afterReplace({ destinationPath: path, replaces }, bytes) {
+      replaceable?.push({ path, stamp: stampOfBytes(bytes) });
+      if (replaces === undefined || editsOfKnown.has(path)) knownTexts.noteWhole(sessionId, path, bytes);
+    },
   };
 }
+
+const changedSinceApproval = (path: string) =>
+  `${path} has changed since the write was approved, so it was not replaced. Read it again before you write it.`;
+
+const unknownText = (path: string) =>
+  `${path} was not replaced: it holds text that you have not read, or that has changed since. ` +
+  "Read all of it with read_file, then write it with what must stay, or change a part with edit_file.";
 
 /** A project can have hundreds of files: each is checked for its own path, and all together before and after. */
 export function createProjectBatchChecks(
@@ -92,7 +109,7 @@ export function createProjectBatchChecks(
       check(own);
     },
     afterBatch: () => check(targets),
-    ...createOverwriteChecks(ticket),
+    ...createOverwriteChecks(host, run, ticket),
     stopOnFailure: true,
   };
 }

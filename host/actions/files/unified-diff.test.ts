@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { edit, startThread, write } from "../../permissions/approvals/approvals.fixture.ts";
+import { edit, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { unifiedDiff } from "./unified-diff.ts";
 
 const lines = (letters: string) => [...letters].join("\n");
@@ -26,10 +26,14 @@ test("a large rewrite is cut, and says so", () => {
 test("an edit's result holds its diff, but not that of a file with secrets", async () => {
   const thread = await startThread({ files: { "notes.md": lines("abc"), ".env": "DB=hunter2" } });
   thread.setMode("auto");
-  await thread.ask("Change", { toolCalls: [edit("notes.md", "b", "x"), write(".env", "DB=")] }, { text: "Done." });
+  await thread.ask(
+    "Change",
+    { toolCalls: [edit("notes.md", "b", "x"), edit(".env", "hunter2", "")] },
+    { text: "Done." },
+  );
   while (thread.approval()) await thread.approve();
   const diffs = thread
     .session()
     .toolActionResults?.flatMap(({ artifacts }) => artifacts.flatMap(({ diff }) => diff ?? []));
-  expect([thread.file(".env"), diffs]).toEqual(["DB=\n", ["@@ -1,3 +1,3 @@\n a\n-b\n+x\n c"]]);
+  expect([thread.file(".env"), diffs]).toEqual(["DB=", ["@@ -1,3 +1,3 @@\n a\n-b\n+x\n c"]]);
 });

@@ -8,7 +8,7 @@ import type { ProgramOutcome } from "../../core/programs/run-program.ts";
 import { isReadFileCommandSuggestion } from "./command-kinds.ts";
 
 const PACKED_DOCUMENT = /\.(pdf|docx|xls[xm]|pptx)$/i;
-const MAX_READ_BYTES = 8 * 1024 * 1024;
+export const MAX_READ_BYTES = 8 * 1024 * 1024;
 const partialWarning = `Only the first ${MAX_READ_BYTES}`;
 
 const kindByEnding = new Map([

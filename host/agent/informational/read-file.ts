@@ -3,6 +3,7 @@ import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-rec
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
 import { isPartialRead } from "../../actions/local/read-text-file.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { fileToolTargets } from "../../permissions/security/file-targets.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
 import { type PageRequest, pageOf } from "../tools/file-pages.ts";
 import { buildToolCallResultContent } from "../tools/tool-results.ts";
@@ -29,10 +30,15 @@ export async function readFile(host: CorvantaBackendHost, call: InformationalCal
       readTarget &&
       ledger?.recordRead({ toolActionId: toolCall.id, toolName: "read_file", round, content: stdout, ...readTarget });
     const [heading = ""] = /^DocumentEvidence: .*\r?\n\r?\n/.exec(stdout) ?? [];
-    const { text, note } = pageOf(stdout.slice(heading.length), requestedPage(toolCall), isPartialRead(heading));
+    const content = stdout.slice(heading.length);
+    const { text, start, note } = pageOf(content, requestedPage(toolCall), isPartialRead(heading));
     const result = buildToolCallResultContent(label, heading + text, stderr);
-    const content = withEvidenceLine(note ? `${result}\n\n[${note}]` : result, observation?.id);
-    return guard.approve({ tool_use_id: toolCall.id, content, is_error: false });
+    const told = withEvidenceLine(note ? `${result}\n\n[${note}]` : result, observation?.id);
+    const [file] = fileToolTargets(toolCall, policy.workspacePath);
+    if (call.ownerId && file) {
+      host.knownTexts.noteRead(call.ownerId, file.path, content, { start, end: start + text.length });
+    }
+    return guard.approve({ tool_use_id: toolCall.id, content: told, is_error: false });
   });
 }
 

@@ -15,6 +15,7 @@ export function askModel(
   { sessionId, turnMessageId, workspacePath, frozenRoute, frame, providerPromptContext }: Turn,
   options: SessionRequestOptions,
 ): Promise<ProviderCompletion> {
+  host.knownTexts.noteSent(sessionId);
   const stageGate = host.pptCorvantaStageGateFact(sessionId, turnMessageId);
   const prompt = [frame.providerPromptWithStagePreflight, stageGate].filter(Boolean).join("\n\n");
   return host.completePromptForSession(

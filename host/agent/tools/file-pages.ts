@@ -17,6 +17,8 @@ export interface PageRequest {
 
 export interface FilePage {
   text: string;
+  /** The place of its first character in the content. */
+  start: number;
   /** What the model must know when the page isn't the whole file. */
   note: string | null;
 }
@@ -36,20 +38,21 @@ export function pageOf(
   const lineStart = skipLines(content, 0, offset - 1);
   const start = Math.min(lineStart + column - 1, skipLines(content, lineStart, 1));
   if (start > 0 && start >= content.length)
-    return { text: "", note: isPartial ? beyondReach : `The file ends before that place (${size}).` };
+    return { text: "", start, note: isPartial ? beyondReach : `The file ends before that place (${size}).` };
 
   const wanted = content.slice(start, limit && skipLines(content, start, limit));
   const text = wanted.slice(0, pageLength(wanted));
-  if (text.length === content.length) return { text, note: null };
+  if (text.length === content.length) return { text, start, note: null };
 
   const end = start + text.length;
   const nextLine = countBreaks(content.slice(0, end)) + 1;
   const nextColumn = end - content.lastIndexOf("\n", end - 1);
   const shown = `Only lines ${offset}-${nextColumn > 1 ? nextLine : nextLine - 1} are shown (the file has ${size}).`;
-  if (end === content.length) return { text, note: `${shown} ${isPartial ? beyondReach : "This is its end."}` };
+  if (end === content.length) return { text, start, note: `${shown} ${isPartial ? beyondReach : "This is its end."}` };
   const next = nextColumn > 1 ? `offset=${nextLine} and column=${nextColumn}` : `offset=${nextLine}`;
   return {
     text,
+    start,
     note: `${shown} To read on, call read_file with ${next}. Change this file with edit_file: write_file would drop what you have not read.`,
   };
 }

@@ -76,7 +76,14 @@ export function isCurrent(host: CorvantaBackendHost, continuation: WebsiteCloner
 
 export function projectOf(
   host: CorvantaBackendHost,
-  { projectDirectory: directory }: WebsiteClonerBuildContinuation,
+  { sessionId, projectDirectory: directory }: WebsiteClonerBuildContinuation,
 ): RepairedProject {
-  return { directory, readFile: (path, mostBytes) => host.readProjectFileSync(directory, path, mostBytes) };
+  return {
+    directory,
+    readFile(path, mostBytes) {
+      const file = host.readProjectFileSync(directory, path, mostBytes);
+      if (!file.refusal) host.knownTexts.noteWhole(sessionId, file.realPath, file.bytes);
+      return file;
+    },
+  };
 }

@@ -2,6 +2,7 @@
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
 import type { PermissionOwner } from "../../../../shared/approvals/permission-access.ts";
 import type { Session } from "../../../../shared/session/session.ts";
+import { replacesUnknownText } from "../../../actions/files/known-texts.ts";
 import type { FileHandlingPlan } from "../../../actions/generated-content.ts";
 import { filesystemActionPlansForExecution } from "../../../agent/side-effects/execution-plans.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -61,7 +62,7 @@ export function fullAccessNativeFileAllowed(
   if (!session.workspacePath || !host.permissionAccess.isFullAccess()) return false;
   if (isRawProviderCommand(host, session, suggestion)) return false;
   const plans = plannedFileActions(pendingNativeFilesystemPlan(host, session, suggestion), suggestion);
-  if (plans.length === 0) return false;
+  if (plans.length === 0 || plans.some((plan) => replacesUnknownText(host, session.id, plan))) return false;
   const targets = plans.map(plannedFileOperation).flatMap((operation) => operation.targets);
   return assessFileTargets(targets, fileRulesOf(host)).decision === "allow";
 }

@@ -8,7 +8,9 @@ import type { ApprovalRequest } from "../../../../shared/approvals/approval-requ
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import type { CommandExecutionOptions } from "../../../actions/executor/execution-options.ts";
+import { replacesUnknownText } from "../../../actions/files/known-texts.ts";
 import { type FileHandlingPlan, filesOfPlan } from "../../../actions/generated-content.ts";
+import type { FilesystemActionPlan } from "../../../agent/side-effects/filesystem-action-plan.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { assessFileTargets } from "../../security/assess-file-targets.ts";
@@ -60,6 +62,9 @@ export async function executeScopedGeneratedPlan(
     );
   }
   if (!generatedPlanAllowed(host, session, plan, turnMessageId)) return null;
+  // A model that waits for the result is told to read the file first; without one the user decides.
+  const isUnread = (write: FilesystemActionPlan) => replacesUnknownText(host, session.id, write);
+  if (!providerContinuation && plannedFileActions(plan, suggestion).some(isUnread)) return null;
 
   const ticket = scopedTicket(host, session.id, plan, suggestion, turnMessageId);
   host.scopedFileAuthorityRevisions.set(ticket, host.permissionAccess.revision);
