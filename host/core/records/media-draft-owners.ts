@@ -1,6 +1,9 @@
 import { isRecord } from "../../../shared/rules.ts";
 
-/** Which Velmora account owns each saved media draft: a draft's key leads to the fingerprint of its owner. */
+/**
+ * Which Velmora account owns each saved media draft, and each result whose receipt has made room: its key leads to the
+ * fingerprint of its owner.
+ */
 export type VelmoraMediaDraftOwners = Record<string, string>;
 
 const MAX_OWNERS = 10_000;
@@ -17,4 +20,16 @@ export function isVelmoraMediaDraftOwners(value: unknown): value is VelmoraMedia
     entries.length <= MAX_OWNERS &&
     entries.every(([key, owner]) => draftKey.test(key) && typeof owner === "string" && ownerFingerprint.test(owner))
   );
+}
+
+/** A full list lets go of its oldest entry. */
+export function withMediaOwner(
+  owners: VelmoraMediaDraftOwners,
+  [sessionId, mediaType, targetId]: readonly [string, "image" | "video", string],
+  owner: string,
+): VelmoraMediaDraftOwners {
+  const next = { ...owners, [JSON.stringify([sessionId, mediaType, targetId])]: owner };
+  const keys = Object.keys(next);
+  if (keys.length > MAX_OWNERS) delete next[keys[0]!];
+  return next;
 }

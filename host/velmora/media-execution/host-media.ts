@@ -1,5 +1,6 @@
 // The host's receipts, providers and execution.
 import type { VelmoraSiteId } from "../../../shared/account/sites.ts";
+import { withMediaOwner } from "../../core/records/media-draft-owners.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { type MediaProviderOptions, VelmoraMediaProvider } from "../media-client/media-provider.ts";
 import { VelmoraMediaExecution } from "./media-execution.ts";
@@ -28,6 +29,12 @@ export function openMediaExecution(host: CorvantaBackendHost): void {
     persist(state) {
       host.velmoraMediaReceipts = state;
       if (!host.disposed) host.schedulePersist();
+    },
+    released({ sessionId, kind, logicalTaskId, ownerFingerprint }) {
+      // A studio shows a thread only if it knows whose results are in it.
+      if (!host.sessions.has(sessionId)) return;
+      const identity = [sessionId, kind, logicalTaskId] as const;
+      host.velmoraMediaDraftOwners = withMediaOwner(host.velmoraMediaDraftOwners, identity, ownerFingerprint);
     },
   });
   host.velmoraMediaExecution = new VelmoraMediaExecution({

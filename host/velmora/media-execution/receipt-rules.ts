@@ -85,7 +85,17 @@ export const isBillingOpen = ({ billing }: VelmoraMediaReceipt): boolean =>
 export const hasBillingAttemptsLeft = (receipt: VelmoraMediaReceipt): boolean =>
   isBillingOpen(receipt) && receipt.billingAttempts < MAX_BILLING_ATTEMPTS;
 
-export function isBillingDue(receipt: VelmoraMediaReceipt, now: number): boolean {
+export const isBillingDue = (receipt: VelmoraMediaReceipt, now: number): boolean =>
+  awaitsCost(receipt) && receipt.nextBillingAt <= now;
+
+function awaitsCost(receipt: VelmoraMediaReceipt): boolean {
   const { velmoraTaskId, velmoraRequestId } = receipt.support;
-  return Boolean(velmoraTaskId || velmoraRequestId) && hasBillingAttemptsLeft(receipt) && receipt.nextBillingAt <= now;
+  return Boolean(velmoraTaskId || velmoraRequestId) && hasBillingAttemptsLeft(receipt);
+}
+
+/** Nothing more is to be fetched or looked up for the generation. */
+export function isSettled(receipt: VelmoraMediaReceipt): boolean {
+  const { delivery, generation, billing } = receipt;
+  const hasEnded = generation === "failed" || generation === "cancelled" || billing.status === "not_submitted";
+  return (delivery === "delivered" || hasEnded) && !awaitsCost(receipt);
 }

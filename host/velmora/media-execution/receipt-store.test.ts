@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openBilling } from "../../../shared/account/media-billing.ts";
 import { isVelmoraMediaReceiptState, type ReceiptInput } from "../../core/records/media-receipt-state.ts";
 import type { ReceiptPatch } from "./receipt-rules.ts";
@@ -87,4 +87,23 @@ test("a write that fails shows no change and ends all later ones", () => {
   expect(() => patch({ submission: "submitted" })).toThrow("disk full");
   expect(latest().submission).toBe("intent");
   expect(() => store.begin({ ...input, logicalTaskId: "u" })).toThrow("reload durable state");
+});
+
+test("a full store lets go of the generation that was settled first, and of none that is open", () => {
+  const { store, patch } = openStore();
+  const [open] = store.snapshot().receipts;
+  const settled = patch({ delivery: "delivered", verifiedOutputPath: "/a", generation: "succeeded" });
+  const others = Array.from({ length: 9_998 }, (_, index) => ({ ...open!, logicalTaskId: `open-${index}` }));
+  const newer = { ...settled, logicalTaskId: "newer", updatedAt: settled.updatedAt! + 1 };
+  const released = vi.fn();
+  const full = new VelmoraMediaReceiptStore({
+    state: { schemaVersion: 1, receipts: [...others, newer, settled] },
+    persist: () => {},
+    released,
+  });
+  const begin = (logicalTaskId: string) => full.begin({ ...input, logicalTaskId }).created;
+  expect([begin("one"), begin("two")]).toEqual([true, true]);
+  expect(released.mock.calls).toEqual([[settled], [newer]]);
+  expect(() => begin("three")).toThrow("capacity");
+  expect(isVelmoraMediaReceiptState(full.snapshot())).toBe(true);
 });

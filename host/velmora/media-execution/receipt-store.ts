@@ -14,6 +14,7 @@ import {
   hasBillingAttemptsLeft,
   isBillingDue,
   isBillingOpen,
+  isSettled,
   patchedReceipt,
   type ReceiptPatch,
 } from "./receipt-rules.ts";
@@ -24,34 +25,36 @@ export interface ReceiptStoreOptions {
   /** Takes over the next state before it becomes visible. It shares the unchanged receipts with the state before. */
   persist?(state: VelmoraMediaReceiptState): unknown;
   now?(): number;
+  /** Is told of a receipt that makes room for another, before that one is handed to `persist`. */
+  released?(receipt: VelmoraMediaReceipt): void;
 }
 
-/** The receipts of all paid generations, by owner and task. They are never removed. */
+/** The receipts of paid generations, by owner and task. Only a full store lets go of one, and never of an open one. */
 export class VelmoraMediaReceiptStore {
-  #receipts: readonly VelmoraMediaReceipt[];
-  readonly #positions = new Map<string, number>();
+  #receipts: ReadonlyMap<string, VelmoraMediaReceipt>;
   /** The receipts whose billing is being looked up. */
   readonly #claims = new Set<string>();
   readonly #persist: ReceiptStoreOptions["persist"];
+  readonly #released: ReceiptStoreOptions["released"];
   readonly #now: () => number;
   #writing = false;
   #poisoned = false;
 
-  constructor({ state = createEmptyMediaReceipts(), blocked, persist, now = Date.now }: ReceiptStoreOptions = {}) {
+  constructor(options: ReceiptStoreOptions = {}) {
+    const { state = createEmptyMediaReceipts(), blocked, persist, released, now = Date.now } = options;
     if (blocked || !isVelmoraMediaReceiptState(state)) throw new Error("Invalid or blocked Velmora receipt state");
-    this.#receipts = [...state.receipts];
-    for (const receipt of this.#receipts) this.#positions.set(receiptIdentity(receipt)!, this.#positions.size);
+    this.#receipts = new Map(state.receipts.map((receipt) => [receiptIdentity(receipt)!, receipt]));
     this.#persist = persist;
+    this.#released = released;
     this.#now = now;
   }
 
   snapshot(): VelmoraMediaReceiptState {
-    return { schemaVersion: 1, receipts: structuredClone(this.#receipts) };
+    return { schemaVersion: 1, receipts: structuredClone([...this.#receipts.values()]) };
   }
 
   get(owner: string, logicalTaskId: string): VelmoraMediaReceipt | null {
-    const position = this.#positions.get(mediaIdentity(owner, logicalTaskId));
-    return position === undefined ? null : structuredClone(this.#receipts[position]!);
+    return structuredClone(this.#receipts.get(mediaIdentity(owner, logicalTaskId)) ?? null);
   }
 
   /** Only the caller that is told `created` may submit the generation. */
@@ -67,20 +70,23 @@ export class VelmoraMediaReceiptStore {
       if (fixed.some((name) => existing[name] !== input[name])) throw new Error("Velmora receipt input conflict");
       return { created: false, receipt: existing };
     }
-    if (this.#receipts.length >= MAX_RECEIPTS) throw new Error("Velmora receipt capacity reached");
-    const receipt = this.#write({
-      ...input,
-      updatedAt: input.createdAt,
-      ...gatewayBilling,
-      version: 1,
-      submission: "intent",
-      generation: "pending",
-      delivery: "pending",
-      support: {},
-      billing: openBilling("pending"),
-      billingAttempts: 0,
-      nextBillingAt: input.createdAt,
-    });
+    const released = this.#receipts.size < MAX_RECEIPTS ? undefined : this.#longestSettled();
+    const receipt = this.#write(
+      {
+        ...input,
+        updatedAt: input.createdAt,
+        ...gatewayBilling,
+        version: 1,
+        submission: "intent",
+        generation: "pending",
+        delivery: "pending",
+        support: {},
+        billing: openBilling("pending"),
+        billingAttempts: 0,
+        nextBillingAt: input.createdAt,
+      },
+      released,
+    );
     return { created: true, receipt };
   }
 
@@ -103,14 +109,12 @@ export class VelmoraMediaReceiptStore {
 
   pending(owner: string): VelmoraMediaReceipt[] {
     const isPending = (receipt: VelmoraMediaReceipt) => receipt.delivery === "pending" || isBillingOpen(receipt);
-    return structuredClone(
-      this.#receipts.filter((receipt) => receipt.ownerFingerprint === owner && isPending(receipt)),
-    );
+    return structuredClone(this.#ownedBy(owner).filter(isPending));
   }
 
   billingDue(owner: string, now: number, limit = MAX_RECEIPTS): VelmoraMediaReceipt[] {
     if (!Number.isInteger(now)) throw new Error("Invalid billing timestamp");
-    const due = this.#receipts.filter((receipt) => receipt.ownerFingerprint === owner && this.#isDue(receipt, now));
+    const due = this.#ownedBy(owner).filter((receipt) => this.#isDue(receipt, now));
     return structuredClone(due.slice(0, limit));
   }
 
@@ -134,20 +138,33 @@ export class VelmoraMediaReceiptStore {
     this.#claims.delete(mediaIdentity(owner, id));
   }
 
+  #ownedBy(owner: string): VelmoraMediaReceipt[] {
+    return [...this.#receipts.values()].filter((receipt) => receipt.ownerFingerprint === owner);
+  }
+
+  #longestSettled(): VelmoraMediaReceipt {
+    const settledAt = ({ updatedAt, createdAt }: VelmoraMediaReceipt) => updatedAt ?? createdAt;
+    const settled = [...this.#receipts.values()].filter(isSettled);
+    if (settled.length === 0) throw new Error("Velmora receipt capacity reached");
+    return settled.reduce((oldest, receipt) => (settledAt(receipt) < settledAt(oldest) ? receipt : oldest));
+  }
+
   #isDue(receipt: VelmoraMediaReceipt, now: number): boolean {
     return !this.#poisoned && isBillingDue(receipt, now) && !this.#claims.has(receiptIdentity(receipt)!);
   }
 
-  #write(receipt: VelmoraMediaReceipt): VelmoraMediaReceipt {
+  #write(receipt: VelmoraMediaReceipt, released?: VelmoraMediaReceipt): VelmoraMediaReceipt {
     if (this.#poisoned) throw new Error("Receipt persistence outcome uncertain; reload durable state");
     if (!this.#persist) throw new Error("Synchronous receipt persistence required");
     if (this.#writing) throw new Error("Receipt persistence already in progress");
-    const identity = mediaIdentity(receipt.ownerFingerprint, receipt.logicalTaskId);
-    const position = this.#positions.get(identity) ?? this.#receipts.length;
-    const receipts = this.#receipts.toSpliced(position, 1, receipt);
+    const receipts = new Map(this.#receipts).set(receiptIdentity(receipt)!, receipt);
+    if (released) {
+      receipts.delete(receiptIdentity(released)!);
+      this.#released?.(released);
+    }
     this.#writing = true;
     try {
-      const outcome = this.#persist({ schemaVersion: 1, receipts });
+      const outcome = this.#persist({ schemaVersion: 1, receipts: [...receipts.values()] });
       if (outcome instanceof Promise) throw new Error("Receipt persistence must be synchronous");
     } catch (error) {
       this.#poisoned = true;
@@ -156,7 +173,6 @@ export class VelmoraMediaReceiptStore {
       this.#writing = false;
     }
     this.#receipts = receipts;
-    this.#positions.set(identity, position);
     return structuredClone(receipt);
   }
 }

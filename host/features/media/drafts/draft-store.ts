@@ -20,6 +20,7 @@ import { oneLine } from "../../../../shared/text/one-line.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { statsOf } from "../../../core/path-identity.ts";
+import { withMediaOwner } from "../../../core/records/media-draft-owners.ts";
 import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../../core/records/session-builders.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -33,11 +34,11 @@ export const FOREIGN_ACCOUNT = failure("session_unavailable", "当前账号无�
 const REFERENCE_INVALID = failure("reference_unavailable", "参考素材已删除或不可用，请重新选择。");
 const NOT_WRITTEN = failure("storage_failed", "草稿暂时无法写入磁盘，请检查剩余空间后重试。");
 
-/** The context has been checked. With `binding` the draft belongs to that account from now on. */
+/** The context has been checked. With an owner the draft belongs to that account from now on. */
 export async function storeDraft(
   host: CorvantaBackendHost,
   request: SaveDraftRequest,
-  binding?: { identity: string; owner: string },
+  owner?: string,
 ): Promise<SavedDraft> {
   const { context, videoDraftSource } = request;
   const before = host.sessions.get(context.sessionId) ?? newDraftSession(host, context);
@@ -60,7 +61,10 @@ export async function storeDraft(
     session = withTarget(session, target);
   }
 
-  if (binding) host.velmoraMediaDraftOwners = { ...host.velmoraMediaDraftOwners, [binding.identity]: binding.owner };
+  if (owner) {
+    const identity = [context.sessionId, context.mediaType, targetIdOf(context)] as const;
+    host.velmoraMediaDraftOwners = withMediaOwner(host.velmoraMediaDraftOwners, identity, owner);
+  }
   putSession(host, session);
   const saved = { ok: true, context: target.context } as const;
   return host.saved().then(

@@ -68,7 +68,9 @@ test("a billed draft is its account's alone, and no id or number of drafts can s
   const [[identity, owner]] = Object.entries(host.velmoraMediaDraftOwners) as [[string, string]];
   const others = Array.from({ length: 9999 }, (_, index) => [`["s","image","t${index}"]`, owner]);
   host.velmoraMediaDraftOwners = { ...Object.fromEntries(others), [identity]: owner };
-  expect([(await save(billed("dog"))).ok, (await save(billed())).ok]).toEqual([false, true]);
+  expect([(await save(billed("dog"))).ok, (await save(billed())).ok]).toEqual([true, true]);
+  const kept = Object.keys(host.velmoraMediaDraftOwners);
+  expect([kept.length, kept[0], kept.includes(identity)]).toEqual([10_000, '["s","image","t1"]', true]);
   host.velmoraMediaDraftOwners = { [identity]: "0".repeat(64) };
   expect(await save(billed())).toMatchObject(refused);
   await host.disconnectAccount();

@@ -8,7 +8,7 @@ import type {
   SaveDraftRequest,
   SavedDraft,
 } from "../../../../shared/media/targets/records.ts";
-import { isVelmoraMediaDraftOwners } from "../../../core/records/media-draft-owners.ts";
+import { isVelmoraMediaDraftOwners, withMediaOwner } from "../../../core/records/media-draft-owners.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { FOREIGN_ACCOUNT, INVALID_CONTEXT, putSession, storeDraft, TARGET_GONE, THREAD_GONE } from "./draft-store.ts";
 
@@ -27,25 +27,21 @@ export async function persistPromptCorvantaMediaDraft(
 
   // A key that can't be read is nobody's.
   const readOwner = () => host.currentVelmoraOwner().catch(() => null);
-  const identity = JSON.stringify([context.sessionId, context.mediaType, targetIdOf(context)]);
   const owner = await readOwner();
-  const mayBind = owner && (await readOwner()) === owner && mayOwn(host, context, identity, owner);
-  return mayBind ? storeDraft(host, request, { identity, owner }) : FOREIGN_ACCOUNT;
+  const mayBind = owner && (await readOwner()) === owner && mayOwn(host, context, owner);
+  return mayBind ? storeDraft(host, request, owner) : FOREIGN_ACCOUNT;
 }
 
-function mayOwn(
-  host: CorvantaBackendHost,
-  context: PromptCorvantaRevisionContext,
-  identity: string,
-  owner: string,
-): boolean {
+function mayOwn(host: CorvantaBackendHost, context: PromptCorvantaRevisionContext, owner: string): boolean {
   if (host.disposed || host.velmoraMediaDraftOwnersBlocked || host.velmoraMediaReceiptsBlocked) return false;
-  const owners = host.velmoraMediaTargetOwners(context.sessionId, context.mediaType, targetIdOf(context));
-  // One entry too many, or one whose id the table doesn't take, would make every later save fail.
-  const isStorable =
-    identity in host.velmoraMediaDraftOwners ||
-    isVelmoraMediaDraftOwners({ ...host.velmoraMediaDraftOwners, [identity]: owner });
-  return isStorable && ownsThread(host, context, owner) && owners.every((other) => other === owner);
+  const target = [context.sessionId, context.mediaType, targetIdOf(context)] as const;
+  const owners = host.velmoraMediaTargetOwners(...target);
+  // An entry whose id the table doesn't take would make every later save fail.
+  return (
+    isVelmoraMediaDraftOwners(withMediaOwner({}, target, owner)) &&
+    ownsThread(host, context, owner) &&
+    owners.every((other) => other === owner)
+  );
 }
 
 function ownsThread(
