@@ -1,12 +1,26 @@
 // Run as a process of its own, to be killed: a real host that takes the requests of a page over the process channel.
+import { IMAGE_TO_UI_EVENTS } from "../../bridge/channels/image-to-ui.ts";
+import { programsOnPath } from "../../host/core/programs/find-program.ts";
 import type { RequestDoor } from "../../host/core/request-door.ts";
+import type { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../host/sessions/settlement/pending-approval.ts";
 import { imageHostAt } from "../gateway/media/media-gateway.ts";
 import { openSignedInHost } from "../signed-in-host.ts";
 
 const [folder = "", gatewayOrigin = ""] = process.argv.slice(2);
 const mediaGateway = { ...imageHostAt(gatewayOrigin), pollIntervalMs: 50 };
-const host = await openSignedInHost(folder, gatewayOrigin, undefined, { mediaGateway });
+process.env.CORVANTA_IMAGE_TO_UI_PYTHON ??= programsOnPath("python3")[0];
+const host: CorvantaBackendHost = await openSignedInHost(folder, gatewayOrigin, undefined, {
+  mediaGateway,
+  enableImageToUiPlugin: true,
+  /** Its user agrees to every page. */
+  sendToPage(channel, question) {
+    if (channel !== IMAGE_TO_UI_EVENTS.confirmationRequest) return false;
+    const { requestId } = question as { requestId: string };
+    host.imageToUiQuestions.resolveConfirmation({ requestId, confirmed: true });
+    return true;
+  },
+});
 
 const page: Record<string, (...args: unknown[]) => unknown> = {};
 const door: RequestDoor = { answer: (_members, handlers) => void Object.assign(page, handlers), expectAnswered() {} };

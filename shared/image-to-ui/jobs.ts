@@ -65,3 +65,10 @@ export interface ImageToUiLiveStatus extends ImageToUiJobStatus {
   modelLabel?: string;
   elapsedMs?: number;
 }
+
+/** Of several pages that were ordered, not all came about; the error code tells why. */
+export const isPartialSuccess = ({
+  phase,
+  completedVariants = 0,
+  requestedVariants = 0,
+}: ImageToUiJobStatus): boolean => phase === "succeeded" && completedVariants < requestedVariants;

@@ -18,6 +18,8 @@ export interface ImageToUiRunRequest {
   jobId: string;
   /** The job's private folder, an absolute path. */
   workspace: string;
+  /** Where what the job pays for outlasts it, until the page is stored. */
+  keptFolder?: string;
   operation: "generate" | "revise-prompt";
   prompt: string;
   instruction?: string;
@@ -50,6 +52,7 @@ export interface ImageToUiEngineRequest
     ImageToUiRunRequest,
     | "jobId"
     | "workspace"
+    | "keptFolder"
     | "operation"
     | "prompt"
     | "instruction"

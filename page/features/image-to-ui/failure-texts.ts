@@ -89,6 +89,11 @@ export function failureText({ code, message }: ImageToUiResult<unknown> & { ok: 
 
 export const jobFailureText = ({ errorCode = "generation_failed" }: ImageToUiLiveStatus): string => codes(errorCode);
 
+export function partialText(status: ImageToUiLiveStatus): string {
+  const { completedVariants: done = 0, requestedVariants: ordered = 0 } = status;
+  return t("partlyGenerated", { done, ordered, reason: jobFailureText(status) });
+}
+
 export function progressText({ phase, stage }: ImageToUiLiveStatus): string {
   return stage ? stages(stage) : t(phase === "running" ? "running" : "preparing");
 }

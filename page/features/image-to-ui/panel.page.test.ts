@@ -174,6 +174,19 @@ test("a job is followed to its end, and a cancel that comes too late keeps the r
   expect(document.querySelector("button[data-revision-id='2']")?.getAttribute("aria-current")).toBe("true");
 });
 
+test("one page of two is not called a new version", async () => {
+  const ended = { phase: "succeeded", progress: 1, requestedVariants: 2, completedVariants: 1 } as const;
+  const { panel } = openPanel(project(revision("1", "<h1>Shop</h1>")), {
+    generate: async () => done(project(revision("1", "<h1>Shop</h1>"), revision("2", "<h1>A</h1>"))),
+    generationStatus: async () => done({ ...ended, jobId: "job", errorCode: "provider_blocked" }),
+  });
+  await panel.openResult({ documentId: "shop" });
+  field("修改要求").focus();
+  await userEvent.keyboard("Darker");
+  await press("生成新版本");
+  await expect.poll(status).toBe("已完成 1/2 个界面结果。模型服务拦截了本次生成，请调整输入内容后再试。");
+});
+
 test("a suggestion for a text that has changed is neither used nor taken back", async () => {
   const suggestion = { summary: "Shorter", proposedPrompt: "A small shop", preserved: ["shop"], conflicts: [] };
   const { panel } = openPanel(project(revision("1", "<h1>Shop</h1>")), {

@@ -177,6 +177,10 @@ export const t = defineTexts({
   textMissing: { "zh-CN": "请补充文字描述。", "en-US": "Write a description first." },
   generateFailed: { "zh-CN": "生成失败，请稍后重试。", "en-US": "Generating failed. Try again later." },
   generated: { "zh-CN": "已生成新的 UI 项目版本。", "en-US": "A new version is ready." },
+  partlyGenerated: {
+    "zh-CN": "已完成 {done}/{ordered} 个界面结果。{reason}",
+    "en-US": "{done} of {ordered} pages is ready. {reason}",
+  },
   cancelledWithResult: { "zh-CN": "已取消生成，已有结果仍保留。", "en-US": "Cancelled. What was finished is kept." },
   restored: { "zh-CN": "已恢复生成的 UI 项目。", "en-US": "Your last page is back." },
   resultUnavailable: { "zh-CN": "生成结果暂不可用。", "en-US": "The result isn't available right now." },

@@ -11,6 +11,7 @@ import urllib.error
 import urllib.parse
 import urllib.request
 
+from .kept import Kept, answer_name
 from .messages import JobError
 
 # A model may think for minutes before its first word.
@@ -29,8 +30,23 @@ INCOMPLETE = "Provider stream incomplete"
 THOUGHTS = re.compile(r"^\s*<think(?:ing)?>.*?</think(?:ing)?>\s*", re.DOTALL)
 
 
+class Answer:
+    def __init__(self, text="", is_whole=False):
+        self.text = text
+        self.is_whole = is_whole
+
+    @property
+    def is_worth_continuing(self):
+        return len(self.text) >= WORTH_CONTINUING
+
+
+def interrupted():
+    return JobError("The stream broke off", reason=INCOMPLETE, providerCode="stream_interrupted")
+
+
 class Model:
-    def __init__(self, model, host):
+    def __init__(self, model, host, kept=Kept(None)):
+        self._kept = kept
         self._id = model["id"]
         self._key = model["apiKey"]
         self._address = model["address"].rstrip("/")
@@ -40,49 +56,64 @@ class Model:
 
     def ask(self, system, text, pictures=(), on_text=lambda length: None, until=math.inf):
         """The whole answer to one question. Pictures are pairs of type and Base64. `until` is a time of `monotonic`."""
-        turns = [("user", text, list(pictures) if self.sees else [])]
-        answer = ""
-        for _ in range(MOST_CONTINUATIONS + 1):
-            answer, is_whole = self._stream(system, turns, answer, on_text, until)
-            if is_whole:
-                break
-            turns = [turns[0], ("assistant", answer, []), ("user", CONTINUE, [])]
+        question = ("user", text, list(pictures) if self.sees else [])
+        name = answer_name([self._id, system, question])
+        answer = Answer(**(self._kept.read(name) or {}))
+        streams = 0
+        try:
+            while not answer.is_whole:
+                if streams > MOST_CONTINUATIONS:
+                    raise interrupted()
+                streams += 1
+                turns = [question, ("assistant", answer.text, []), ("user", CONTINUE, [])] if answer.text else [question]
+                for _ in self._stream(system, turns, answer, on_text, until):
+                    # The host may be killed at any moment, and the next try goes on from here.
+                    self._keep(name, answer)
+        finally:
+            self._keep(name, answer)
         # Some servers leave the model's thoughts in its answer.
-        answer = THOUGHTS.sub("", answer)
-        if not answer.strip():
+        text = THOUGHTS.sub("", answer.text)
+        if not text.strip():
             raise JobError("The model answered nothing", reason="empty engine output")
-        return answer
+        return text
+
+    def _keep(self, name, answer):
+        self._kept.write(name, vars(answer) if answer.is_whole or answer.is_worth_continuing else None)
 
     def _stream(self, system, turns, answer, on_text, until):
-        """The answer so far with what the model adds to it, and whether it has come to its end."""
+        """Adds to the answer what the model sends, and yields whenever there is much more of it."""
         if time.monotonic() >= until:
             # The gateway would bill a question whose answer nobody waits for.
             raise JobError("No time is left")
-        began_with = len(answer)
         usage = {}
         end = None
+        told = len(answer.text)
         try:
             silence = max(1, min(SILENCE_SECONDS, until - time.monotonic()))
             for event in self._events(*self._wire.request(self._id, system, turns), silence):
                 if time.monotonic() > until:
                     raise JobError("The answer takes too long")
                 text, event_end = self._wire.read(event, usage)
-                answer += text
+                answer.text += text
                 if text:
-                    on_text(len(answer))
+                    on_text(len(answer.text))
+                if len(answer.text) >= told + WORTH_CONTINUING:
+                    told = len(answer.text)
+                    yield
                 # The usage may follow the end.
                 end = event_end or end
         except (OSError, http.client.HTTPException, ValueError):
             # A value error is an answer in another form, such as the page of a proxy.
-            if end is None and len(answer) == began_with:
+            if end is None and not answer.text:
                 raise JobError("The gateway can't be reached", statusCode=503) from None
         if usage:
             self._host.send("diagnostic", stage="provider_usage", usage=usage)
         if end == "blocked":
+            answer.text = ""
             raise JobError("The content was refused", reason="Provider content filter")
-        if end is None and len(answer) - began_with < WORTH_CONTINUING:
-            raise JobError("The stream broke off", reason=INCOMPLETE, providerCode="stream_interrupted")
-        return answer, end == "whole"
+        if end is None and not answer.is_worth_continuing:
+            raise interrupted()
+        answer.is_whole = end == "whole"
 
     def _events(self, path, body, silence):
         with self._open(path, body, silence) as response:

@@ -3,6 +3,7 @@
 import math
 
 from .gateway import Model
+from .kept import Kept
 from .messages import JobError
 from .pictures import Screenshot
 from .plan_assets import prepare_pictures
@@ -17,14 +18,22 @@ def generate(request, host):
     if request["inputMode"] == "video":
         raise JobError("Recordings can't be read", code="invalid_request", reason="video processing unavailable")
     host.send("diagnostic", stage="asset_analysis", mediaCount=len(request["media"]))
-    model = Model(request["model"], host)
+    kept = Kept(request.get("keptFolder"))
+    model = Model(request["model"], host, kept)
     screenshots = [Screenshot(medium) for medium in request["media"]]
     host.send("progress", progress=0.05)
-    pictures = prepare_pictures(request, host, model, screenshots)
+    pictures = prepare_pictures(request, host, model, screenshots, kept)
 
     host.send("diagnostic", stage="code_generation", assetCount=len(pictures))
     writer = PageWriter(request, host, model, screenshots, pictures)
-    host.send_page(writer.write(progress_from(host, 0.3)))
+    try:
+        html = writer.write(progress_from(host, 0.3))
+    except Exception as error:
+        # Answers that hold no page would only end the next try as well.
+        if not isinstance(error, JobError) or error.details.get("reason") == "empty engine output":
+            kept.forget_answers()
+        raise
+    host.send_page(html)
     host.send("progress", progress=1)
 
 

@@ -167,7 +167,7 @@ EDIT = re.compile(r"^<{5,} *SEARCH[^\n]*\n(.*?)\n?^={5,}[^\n]*\n(.*?)\n?^>{5,} *
 
 
 def apply_edits(html, answer):
-    """The page after the edits in an answer, and how many of them fitted nowhere."""
+    """The page after the edits in an answer, and how many of them have no place, or more than one."""
     missed = 0
     for search, replacement in EDIT.findall(answer):
         place = _find(html, search)
@@ -183,11 +183,9 @@ def has_edits(answer):
 
 
 def _find(html, search):
-    """Where the text is; models lose indentation, so white space may differ. The first place counts."""
-    if not search.strip():
-        return None
-    at = html.find(search)
-    if at >= 0:
-        return at, at + len(search)
-    match = re.search(r"\s+".join(map(re.escape, search.split())), html)
-    return match and match.span()
+    """Where the text is, unless it occurs twice; models lose indentation, so white space may differ."""
+    for form in (re.escape(search), r"\s+".join(map(re.escape, search.split()))):
+        places = [match.span() for match in re.finditer(form, html)] if search.strip() else []
+        if places:
+            return places[0] if len(places) == 1 else None
+    return None

@@ -7,6 +7,7 @@ from .answers import read_object, within
 from .pictures import can_crop, size_of
 from .stacks import prompt
 
+PLAN = "plan.json"
 ROLES = ("hero", "illustration", "photo", "logo", "decoration")
 
 EXAMPLE = """{"role": "photo", "description": "…", "placement": "…"}"""
@@ -20,7 +21,7 @@ class PlanError(ValueError):
     """The message is one of the reasons that the host knows."""
 
 
-def prepare_pictures(request, host, model, screenshots):
+def prepare_pictures(request, host, model, screenshots, kept):
     """The pictures that lie ready for the page: their paths, with what they show and where they belong."""
     budget = min(request.get("assetBudget") or 0, 5)
     may_ask = request["assetEnabled"] and budget > 0
@@ -28,7 +29,10 @@ def prepare_pictures(request, host, model, screenshots):
     if not may_ask or (screenshots and not (can_crop() and model.sees and all(shot.image for shot in screenshots))):
         return []
     host.send("diagnostic", stage="asset_plan")
-    plan = make_plan(request, host, model, screenshots, budget)
+    plan = kept_plan(kept)[:budget]
+    if not plan:
+        plan = [{**entry, "id": str(uuid.uuid4())} for entry in make_plan(request, host, model, screenshots, budget)]
+        kept.write(PLAN, plan)
     if not plan:
         return []
     os.makedirs(os.path.join(request["workspace"], "assets"), exist_ok=True)
@@ -43,6 +47,11 @@ def prepare_pictures(request, host, model, screenshots):
         }
         for entry, made in zip(plan, host.ask_for_pictures(orders))
     ]
+
+
+def kept_plan(kept):
+    """The plan of an earlier try, whose pictures the host still has, without those that the gateway refuses to draw."""
+    return [entry for entry in kept.read(PLAN) or [] if not kept.has(f"{entry['id']}.refused")]
 
 
 def make_plan(request, host, model, screenshots, budget):
@@ -111,7 +120,7 @@ def crop_of(entry, screenshots):
 
 
 def order_of(entry, workspace, screenshots):
-    asset_id = str(uuid.uuid4())
+    asset_id = entry["id"]
     order = {
         "assetId": asset_id,
         "role": entry["role"],

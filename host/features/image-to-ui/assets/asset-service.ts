@@ -7,6 +7,8 @@ import type { ResizeOptions, WebpOptions } from "sharp";
 import { velmoraSite } from "../../../../shared/account/sites.ts";
 import type { ImageToUiAssetEvidence } from "../../../../shared/image-to-ui/documents.ts";
 import { loadImageLibrary } from "../../../core/image-library.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import { ImageToUiError } from "../failure.ts";
 import type { ImageToUiAccount, ImageToUiCredential } from "../models/runtime-port.ts";
 import { isAssetRole } from "../projects/document-rules.ts";
@@ -17,7 +19,8 @@ import type {
   ImageToUiDiagnosticSink,
   ImageToUiRunRequest,
 } from "../run-request.ts";
-import { ASSET_MODEL, type ImageToUiImageGenerator } from "./generate-image.ts";
+import { ASSET_MODEL, type ImageToUiImageGenerator, PictureRefusedError } from "./generate-image.ts";
+import type { PaidPictures } from "./paid-pictures.ts";
 import { MOST_PIXELS } from "./picture-limits.ts";
 
 const mostReferenceBytes = 8 * 1024 * 1024;
@@ -25,11 +28,12 @@ const mostBytes = 1024 * 1024;
 const comfortableBytes = 500 * 1024;
 
 export interface AssetServiceOptions {
-  job: Pick<ImageToUiRunRequest, "workspace" | "media" | "onStage" | "onAsset">;
+  job: Pick<ImageToUiRunRequest, "workspace" | "keptFolder" | "media" | "onStage" | "onAsset">;
   /** Read when the job began: pictures are billed to that account, or not made. */
   credential: ImageToUiCredential | null;
   account: Pick<ImageToUiAccount, "readCredential">;
   images: Pick<ImageToUiImageGenerator, "generate">;
+  pictures: PaidPictures;
   /** How many pictures the user has agreed to pay for. */
   budget: number;
   assetStarted(role: string): void;
@@ -37,7 +41,8 @@ export interface AssetServiceOptions {
 }
 
 export function createAssetService(options: AssetServiceOptions): ImageToUiAssetHandler {
-  const { job, credential, account, images, assetStarted, diagnostic } = options;
+  const { job, credential, account, images, pictures, assetStarted, diagnostic } = options;
+  const keptFolder = job.keptFolder ?? job.workspace;
   let ordered = 0;
 
   async function make(asset: ImageToUiAssetRequest, signal: AbortSignal): Promise<ImageToUiAssetEvidence> {
@@ -51,10 +56,15 @@ export function createAssetService(options: AssetServiceOptions): ImageToUiAsset
     const referenceUsed = reference !== undefined;
     job.onStage?.("asset_generation");
     diagnostic({ phase: "asset_started", role, assetId, referenceUsed, imageGenerationInvoked: false });
-    const picture = textBearing && reference ? reference : await generate(asset, reference, signal);
+    const made =
+      textBearing && reference
+        ? encode(reference, true)
+        : pictures.obtain(join(keptFolder, `${assetId}.webp`), () => generate(asset, reference, signal));
+    const webp = await waitForAbortableProvider(made, signal).catch((error) => {
+      throw signal.aborted ? new ImageToUiError("cancelled") : error;
+    });
     if (signal.aborted) throw new ImageToUiError("cancelled");
 
-    const webp = await encode(picture, textBearing);
     const relativePath = `assets/${assetId}.webp`;
     const path = join(job.workspace, relativePath);
     checkImageToUiPath(job.workspace, path);
@@ -85,13 +95,19 @@ export function createAssetService(options: AssetServiceOptions): ImageToUiAsset
     if (ordered > options.budget) throw new ImageToUiError("generation_failed", "The job asks for too many pictures");
     if (credential) await requireSameAccount(credential);
     const referenceUsed = reference !== undefined;
-    const picture = await images.generate({
+    // Once the request has left, it is billed, whoever still waits for the picture.
+    const untilSent = new AbortController();
+    const stop = () => untilSent.abort();
+    signal.addEventListener("abort", stop);
+    if (signal.aborted) stop();
+    const order = {
       prompt: assetPrompt(role, description, referenceUsed),
-      signal,
+      signal: untilSent.signal,
       preapproved: true,
       ...(credential && { expectedCredential: credential }),
       ...(reference && { reference: { data: reference.toString("base64"), mimeType: "image/png" } }),
       onRequestStarted() {
+        signal.removeEventListener("abort", stop);
         assetStarted(role);
         diagnostic({
           phase: "asset_generation",
@@ -102,9 +118,14 @@ export function createAssetService(options: AssetServiceOptions): ImageToUiAsset
           imageGenerationInvoked: true,
         });
       },
+    };
+    const picture = await images.generate(order).catch(async (error) => {
+      // The next try does without it.
+      if (error instanceof PictureRefusedError) await writeFileAtomic(join(keptFolder, `${assetId}.refused`), "");
+      throw error;
     });
     if (!picture?.data) throw new ImageToUiError("connection_required", "The gateway made no picture");
-    return Buffer.from(picture.data, "base64");
+    return encode(Buffer.from(picture.data, "base64"), false);
   }
 
   async function requireSameAccount(began: ImageToUiCredential): Promise<void> {

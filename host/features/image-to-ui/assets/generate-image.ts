@@ -59,6 +59,16 @@ export interface ImageToUiImageGenerator {
   generate(order: ImageOrder): Promise<GeneratedPicture>;
 }
 
+/** The gateway won't draw this picture, however often it is asked. */
+export class PictureRefusedError extends ImageToUiError {
+  constructor(message: string) {
+    super("generation_failed", message);
+  }
+}
+
+/** A request that is wrong in itself, unlike one that the account, the load or the time of day has refused. */
+const isFinalRefusal = (status: number) => status === 400 || status === 422 || status === 451;
+
 const connectionRequired = (message: string) => new ImageToUiError("connection_required", message);
 
 export function createImageToUiImageGenerator(options: ImageGeneratorOptions): ImageToUiImageGenerator {
@@ -155,7 +165,8 @@ export function createImageToUiImageGenerator(options: ImageGeneratorOptions): I
       });
       if (!response.ok || response.redirected || response.type === "opaque") {
         void response.body?.cancel().catch(() => {});
-        throw failed(`The gateway answers ${response.status}`);
+        const message = `The gateway answers ${response.status}`;
+        throw isFinalRefusal(response.status) ? new PictureRefusedError(message) : failed(message);
       }
       return await readBounded(response, either, timeout);
     } catch (error) {

@@ -32,6 +32,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
     shutdownSignal: lifetime,
   });
   const diagnostic = (jobId: string, record: Record<string, unknown>) => host.logImageToUiDiagnostic(jobId, record);
+  const protect = (paidWork: Promise<unknown>) => void host.paidWork.track(paidWork);
   const previews = openPreviews(host, root);
   const generation = createImageToUiRuntime({
     component: host.options.imageToUiComponent,
@@ -47,6 +48,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
     confirm: (...question) => confirmImageToUiInRenderer(host, ...question),
     assetStarted: (jobId, role) => diagnostic(jobId, { phase: "asset_generation", role, imageGenerationInvoked: true }),
     diagnostic,
+    protect,
   });
   startPreparation(host, generation, isEnabled);
   return createImageToUiHandlers({
@@ -69,7 +71,7 @@ export function assembleImageToUi(host: CorvantaBackendHost): ImageToUiHandlers 
       start: (request, cancel) => void host.startImageToUiTask(request, cancel),
       update: (status, artifactPath) => host.updateImageToUiTask(status, artifactPath),
     },
-    protect: (paidWork) => void host.paidWork.track(paidWork),
+    protect,
     diagnostic,
     terminal: (status) => host.recordTaskAttention(imageToUiAttentionFromJob({ ...status, completedAtMs: Date.now() })),
     images,

@@ -1,11 +1,12 @@
 import { randomUUID } from "node:crypto";
+import { readdirSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test, vi } from "vitest";
 import type { ImageToUiAssetEvidence } from "../../../../shared/image-to-ui/documents.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
-import type { ImageOrder } from "../assets/generate-image.ts";
+import { type ImageOrder, PictureRefusedError } from "../assets/generate-image.ts";
 import { isAssetEvidence } from "../projects/document-rules.ts";
 import type { ImageToUiRunRequest } from "../run-request.ts";
 import { TESSARIN_DEFAULT_MODEL } from "./routes.ts";
@@ -15,6 +16,11 @@ import type { ImageToUiAccount, ImageToUiAccountSnapshot } from "./runtime-port.
 const credential = { apiKey: "sk-secret", siteId: "production" };
 const draw = (side: number) => sharp({ create: { width: side, height: side, channels: 3, background: "#248" } }).png();
 
+const picture = async () => {
+  const data = (await draw(2000).toBuffer()).toString("base64");
+  return { data, mimeType: "image/png", name: "a.png", sha256: "" } as const;
+};
+
 function open(runWorker: JobRunnerOptions["runWorker"] = async () => "<html>") {
   const readCredential = vi.fn(async () => credential);
   const confirm = vi.fn(async () => true);
@@ -23,6 +29,14 @@ function open(runWorker: JobRunnerOptions["runWorker"] = async () => "<html>") {
   const model = { id: TESSARIN_DEFAULT_MODEL, label: "Gemini", endpointTypes: ["openai"] };
   const snapshot = async () =>
     ({ connected: true, siteId: "production", catalogSource: "remote", models: [model] }) as ImageToUiAccountSnapshot;
+  const images = {
+    capabilities: async () => ({ available: true }),
+    generate: vi.fn(async (order: ImageOrder) => {
+      orders.push(order);
+      order.onRequestStarted?.();
+      return picture();
+    }),
+  };
   const runner = createImageToUiJobRunner({
     runtime: {
       install: async () => true,
@@ -34,21 +48,14 @@ function open(runWorker: JobRunnerOptions["runWorker"] = async () => "<html>") {
       canInstallVideo: false,
     },
     account: { snapshot, refreshModels: snapshot, readSecret: async () => null, readCredential } as ImageToUiAccount,
-    images: {
-      capabilities: async () => ({ available: true }),
-      async generate(order) {
-        orders.push(order);
-        order.onRequestStarted?.();
-        const data = (await draw(2000).toBuffer()).toString("base64");
-        return { data, mimeType: "image/png", name: "a.png", sha256: "" };
-      },
-    },
+    images,
     runWorker,
     confirm,
     assetStarted() {},
+    protect() {},
     diagnostic: (_, record) => records.push(record),
   });
-  return { runner, readCredential, confirm, orders, records };
+  return { runner, readCredential, confirm, orders, images, records };
 }
 
 const request = (change: Partial<ImageToUiRunRequest> = {}): ImageToUiRunRequest => ({
@@ -123,4 +130,30 @@ test("a picture for the page fits its store, and costs no more than was agreed",
   const picture = sharp(join(job.workspace, made[0]!.relativePath));
   expect(await picture.metadata()).toMatchObject({ format: "webp", width: 1536 });
   expect(JSON.stringify(records)).not.toContain(credential.apiKey);
+});
+
+test("a picture whose job was cancelled is there for the next try, and one that is refused is not asked for again", async () => {
+  const keptFolder = createTestFolder();
+  const asset = { assetId: randomUUID(), role: "hero", description: "Bread", textBearing: false };
+  const drawn = Promise.withResolvers<void>();
+  const user = new AbortController();
+  const { runner, orders, images } = open(({ assetRequest, signal: job }) => assetRequest!(asset, job).then(() => ""));
+  images.generate.mockImplementationOnce(async (order) => {
+    order.onRequestStarted?.();
+    user.abort();
+    await drawn.promise;
+    order.signal!.throwIfAborted();
+    return picture();
+  });
+  await expect(runner.run(request({ keptFolder }), user.signal)).rejects.toMatchObject({ code: "cancelled" });
+  const next = runner.run(request({ keptFolder }), signal);
+  drawn.resolve();
+  await next;
+  await runner.run(request({ keptFolder }), signal);
+  expect([images.generate.mock.calls.length, orders]).toEqual([1, []]);
+
+  images.generate.mockRejectedValueOnce(new PictureRefusedError("The gateway answers 400"));
+  asset.assetId = randomUUID();
+  await expect(runner.run(request({ keptFolder }), signal)).rejects.toMatchObject({ code: "generation_failed" });
+  expect(readdirSync(keptFolder)).toContain(`${asset.assetId}.refused`);
 });

@@ -3,6 +3,7 @@ import { IMAGE_TO_UI_STAGE_LABELS, type ImageToUiStage } from "../../../../share
 import type { ImageToUiProposal, ImageToUiTokenEstimate } from "../../../../shared/image-to-ui/operations.ts";
 import { createAssetService } from "../assets/asset-service.ts";
 import type { ImageToUiImageGenerator } from "../assets/generate-image.ts";
+import { PaidPictures } from "../assets/paid-pictures.ts";
 import { ImageToUiError } from "../failure.ts";
 import type {
   ImageToUiAssetHandler,
@@ -40,6 +41,8 @@ export interface JobRunnerOptions {
   confirm(request: ImageToUiRunRequest, connectionLabel: string, estimate?: ImageToUiTokenEstimate): Promise<boolean>;
   assetStarted(jobId: string, role: string): void;
   diagnostic(jobId: string, record: Record<string, unknown>): void;
+  /** Lets nobody quit unasked before the promise settles. */
+  protect(paidWork: Promise<unknown>): void;
 }
 
 interface ChosenModel {
@@ -59,6 +62,7 @@ export interface ImageToUiJobRunner {
 
 export function createImageToUiJobRunner(options: JobRunnerOptions): ImageToUiJobRunner {
   const { runtime, account, images, confirm } = options;
+  const pictures = new PaidPictures(options.protect);
 
   async function run(
     request: ImageToUiRunRequest,
@@ -87,6 +91,7 @@ export function createImageToUiJobRunner(options: JobRunnerOptions): ImageToUiJo
             credential,
             account,
             images,
+            pictures,
             budget: request.assetBudget ?? 0,
             assetStarted: (role) => options.assetStarted(request.jobId, role),
             diagnostic,
@@ -179,11 +184,12 @@ function engineRequest(
   request: ImageToUiRunRequest,
   { id, route, sees, address, apiKey }: ImageToUiEngineRequest["model"],
 ): ImageToUiEngineRequest {
-  const { jobId, workspace, operation, prompt, instruction, stack, inputMode, media } = request;
+  const { jobId, workspace, keptFolder, operation, prompt, instruction, stack, inputMode, media } = request;
   const { initialHtml, selection, variant, assetBudget } = request;
   return {
     jobId,
     workspace,
+    keptFolder,
     operation,
     prompt,
     instruction,

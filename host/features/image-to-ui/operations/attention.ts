@@ -1,5 +1,5 @@
 import type { TaskAttentionRequest } from "../../../../shared/attention/records.ts";
-import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
+import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/image-to-ui/jobs.ts";
 import { buildRequest } from "../../../attention/build-request.ts";
 import { PROVIDER_MESSAGES } from "../task/task-texts.ts";
 
@@ -18,7 +18,7 @@ export function imageToUiAttentionFromJob(
   if (phase === "queued" || phase === "running") return null;
   const isNamed = documentId !== undefined && revisionId !== undefined;
   if (phase === "succeeded" && !isNamed) return null;
-  const isPartial = phase === "succeeded" && completedVariants < requestedVariants;
+  const isPartial = isPartialSuccess(job);
   const { modelLabel, completedAtMs, elapsedMs } = job;
   const told = isPartial
     ? { title: "Tessarin 创作部分完成", message: `已完成 ${completedVariants}/${requestedVariants} 个界面结果。` }

@@ -172,9 +172,9 @@ test("of two alternatives the first is kept when the second is refused or fails"
     });
     const both = order({ variantCount: 2 });
     expect(bodies(valueIn(await handlers.generate(both)))).toEqual(["A"]);
-    const phase = code === "cancelled" ? "cancelled" : "succeeded";
+    const ending = code === "cancelled" ? { phase: code } : { phase: "succeeded", errorCode: code };
     expect(terminal).toHaveBeenCalledExactlyOnceWith(
-      expect.objectContaining({ phase, requestedVariants: 2, completedVariants: 1 }),
+      expect.objectContaining({ ...ending, requestedVariants: 2, completedVariants: 1 }),
     );
   }
   const { handlers } = open();
@@ -199,7 +199,7 @@ test("one job runs at a time, shows how far it is, and ends when it is cancelled
     expect(await handlers.generate(order())).toMatchObject({ ok: false, code: "busy" });
     expect(await handlers.uploadInputs({ files: [] })).toMatchObject({ code: "busy" });
     const live = { phase: "running", stage: "code_generation", progress: 0.5 };
-    expect(valueIn(await handlers.generationStatus())).toMatchObject(live);
+    await vi.waitFor(async () => expect(valueIn(await handlers.generationStatus())).toMatchObject(live));
     await end(running.jobId);
     expect(await result).toMatchObject({ ok: false, code: "cancelled" });
     state.enabled = true;

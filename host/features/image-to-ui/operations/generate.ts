@@ -13,6 +13,7 @@ import { AssetInliningError, inlineImageToUiAssets } from "../assets/inline-asse
 import { codeOf, ImageToUiError } from "../failure.ts";
 import { isModelName } from "../projects/document-rules.ts";
 import { type GenerationOrder, readGenerationOrder } from "./generation-order.ts";
+import { openUnfinishedOrder } from "./unfinished-orders.ts";
 import type { ImageToUiWorkspace, LiveJob } from "./workspace.ts";
 
 type Variant = Pick<ImageToUiGeneration, "variant" | "variantGroup">;
@@ -78,12 +79,14 @@ class Generation {
     this.#change({ phase: "running", stage: undefined, progress: index / variantCount });
     const folder = join(this.#folder, variant.variant ?? "A");
     const media = inputs.copyToJob(generation.inputIds, folder);
+    const unfinished = await openUnfinishedOrder(options.root, this.#order, media);
     const assets: ImageToUiAssetEvidence[] = [];
     let model: string | undefined;
     const html = await options.generation.run(
       {
         jobId,
         workspace: folder,
+        keptFolder: unfinished.folder,
         operation: "generate",
         ...generation,
         media,
@@ -105,8 +108,10 @@ class Generation {
     );
 
     // From here on the page is paid for: a cancel ends the checks, and the page is stored.
-    const page = await inlineImageToUiAssets(html, folder, assets);
-    if (assets.length > 0) await this.#checkPictures(page, assets);
+    const page = await this.#finished(html, folder, assets).catch(async (error) => {
+      await unfinished.forgetAnswers();
+      throw error;
+    });
     this.#change({ stage: "saving" });
     await this.#save(page, {
       ...generation,
@@ -115,6 +120,13 @@ class Generation {
       model: isModelName(model) ? model : undefined,
       ...(assets.length > 0 && { assets }),
     });
+    await unfinished.finish().catch(() => {});
+  }
+
+  async #finished(html: string, folder: string, assets: readonly ImageToUiAssetEvidence[]): Promise<string> {
+    const page = await inlineImageToUiAssets(html, folder, assets);
+    if (assets.length > 0) await this.#checkPictures(page, assets);
+    return page;
   }
 
   /** Only a picture that certainly can't be seen makes the page useless; a check that couldn't be made doesn't. */
@@ -160,7 +172,8 @@ class Generation {
     const isCancelled = signal.aborted || code === "cancelled";
     const elapsedMs = Date.now() - this.#startedAt;
     if (isCancelled) this.#change({ phase: "cancelled", stage: undefined, elapsedMs });
-    else if (this.#saved) this.#change({ phase: "succeeded", stage: undefined, progress: 1, elapsedMs });
+    else if (this.#saved)
+      this.#change({ phase: "succeeded", stage: undefined, progress: 1, errorCode: code, elapsedMs });
     else this.#change({ phase: "failed", stage: undefined, errorCode: code, elapsedMs });
     terminal?.(this.#job.status);
     if (this.#saved) return this.#saved;

@@ -40,4 +40,8 @@ test("a failure is told in a sentence, and a job without a thread changes nothin
   ]);
   host.updateImageToUiTask({ ...failed, jobId: "another" });
   expect(host.sessions.size).toBe(1);
+  host.updateImageToUiTask({ ...failed, phase: "succeeded", requestedVariants: 2, completedVariants: 1 });
+  expect([...host.sessions.values()][0]!.summary).toBe(
+    "已完成 1/2 个界面结果。模型服务拦截了本次生成，请调整输入内容后再试。",
+  );
 });

@@ -9,6 +9,7 @@ import {
   type ImageToUiCode,
   type ImageToUiLiveStatus,
   type ImageToUiPhase,
+  isPartialSuccess,
 } from "../../../../shared/image-to-ui/jobs.ts";
 
 export const PHASE_TEXTS: Record<ImageToUiPhase, string> = {
@@ -45,10 +46,13 @@ const endings = {
 };
 
 /** What the thread of the job says about it. */
-export function detailOf({ phase, stage, errorCode }: ImageToUiLiveStatus): string {
+export function detailOf(status: ImageToUiLiveStatus): string {
+  const { phase, stage, errorCode, completedVariants, requestedVariants } = status;
   if (phase === "queued" || phase === "running") {
     return stage ? IMAGE_TO_UI_STAGE_LABELS[stage] : "正在生成 UI 项目，请稍候。";
   }
-  if (phase !== "failed") return endings[phase];
-  return (errorCode && failures[errorCode]) ?? "生成未完成，素材和已有版本均已保留。";
+  const isPartial = isPartialSuccess(status);
+  if (phase !== "failed" && !isPartial) return endings[phase];
+  const reason = (errorCode && failures[errorCode]) ?? "生成未完成，素材和已有版本均已保留。";
+  return isPartial ? `已完成 ${completedVariants}/${requestedVariants} 个界面结果。${reason}` : reason;
 }

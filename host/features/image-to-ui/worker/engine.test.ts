@@ -177,6 +177,30 @@ test("a long answer that breaks off is continued, and a short one ends the job",
   await expect(run(gateway, {})).rejects.toMatchObject({ code: "provider_interrupted" });
 });
 
+test("a long answer outlives a continuation that breaks off early, and is finished by the next try", async () => {
+  const gateway = await openGateway();
+  const start = `<!doctype html><html><body>${"<p>Text</p>".repeat(300)}`;
+  const end = "<p>End</p></body></html>";
+  const cut = { text: [start], unfinished: true };
+  gateway.scriptReplies(cut, { text: ["<p>"], unfinished: true }, { text: `More</p>${end}` });
+  expect(await run(gateway, {})).toBe(`${start}<p>More</p>${end}`);
+
+  const keptFolder = createTestFolder();
+  gateway.scriptReplies(cut, refusal(402, "payment_required", "No credit"));
+  await expect(run(gateway, { keptFolder })).rejects.toMatchObject({ code: "provider_unpaid" });
+  gateway.scriptReplies({ text: end });
+  expect(await run(gateway, { keptFolder })).toBe(start + end);
+});
+
+test("an edit whose lines occur twice changes neither place", async () => {
+  const gateway = await openGateway();
+  const pageOf = (...prices: number[]) =>
+    `<!doctype html><html><body>${prices.map((price) => `<b>${price}</b>`).join("")}</body></html>`;
+  const edit = "<<<<<<< SEARCH\n<b>5</b>\n=======\n<b>6</b>\n>>>>>>> REPLACE";
+  gateway.scriptReplies({ text: edit }, { text: pageOf(5, 6) });
+  expect(await run(gateway, { initialHtml: pageOf(5, 5), prompt: "The second costs 6" })).toBe(pageOf(5, 6));
+});
+
 test.each([
   ["provider_invalid", refusal(404, "model_not_found", "Unknown")],
   ["provider_cooldown", refusal(429, "model_cooldown", "Later")],

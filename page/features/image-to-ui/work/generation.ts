@@ -1,6 +1,6 @@
-import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
+import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/image-to-ui/jobs.ts";
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
-import { jobFailureText, progressText } from "../failure-texts.ts";
+import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
 import { resultViewed } from "./result-viewed.ts";
 import type { FollowedJob, Workbench } from "./workbench.ts";
@@ -47,8 +47,10 @@ export async function generate(workbench: Workbench): Promise<void> {
     const { id: documentId, revisions } = made.value;
     const target = { documentId, revisionId: revisions.at(-1)?.id ?? null, jobId: job.id };
     resultViewed.emit({ kind: "image-to-ui-result", ...target });
-    const wasCancelled = status?.ok && status.value?.phase === "cancelled";
-    workbench.say(t(wasCancelled ? "cancelledWithResult" : "generated"), wasCancelled ? "neutral" : "success");
+    const ended = status?.ok ? status.value : null;
+    if (ended?.phase === "cancelled") workbench.say(t("cancelledWithResult"));
+    else if (ended && isPartialSuccess(ended)) workbench.say(partialText(ended));
+    else workbench.say(t("generated"), "success");
   } finally {
     release(workbench, job);
   }
@@ -138,5 +140,6 @@ async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isW
   workbench.showDocument(read.value);
   const revision = read.value.revisions.find(({ id }) => id === revisionId);
   if (revision) workbench.showRevision(revision);
-  workbench.say(t("restored"), "success");
+  if (isPartialSuccess(status)) workbench.say(partialText(status));
+  else workbench.say(t("restored"), "success");
 }
