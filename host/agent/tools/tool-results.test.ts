@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import { truncateToolOutputText } from "../../context/history/truncate-output.ts";
 import {
   buildToolCallResultContent,
   buildWebSummaryBudgetExhaustedToolResults,
   withBackendTimeout,
 } from "./tool-results.ts";
+import { trimCommandOutput } from "./trim-command-output.ts";
 
 test("a result tells only the outputs that say something, cut to their limits", () => {
   expect(buildToolCallResultContent("Run command", " \n")).toBe("Run command completed.");
@@ -23,6 +25,26 @@ test("terminal output keeps its start and its end, whole lines of each", () => {
   expect(lines.startsWith(`${head}\n`)).toBe(true);
   expect(lines.endsWith(`\n${tail}`)).toBe(true);
 });
+
+test.each(["word ", "汉字。 "])(
+  "an output of %j that was cut for the thread is told as one cut, with all that is missing",
+  (word) => {
+    const lines = Array.from({ length: 20_000 }, (_, index) => `${index} ${word.repeat(5)}`).join("\n");
+    const shown = truncateToolOutputText(
+      buildToolCallResultContent("Run command", trimCommandOutput(lines), trimCommandOutput(lines, 4_000), true),
+    );
+    expect(shown).not.toContain("tokens truncated");
+    const cuts = [
+      ...shown.matchAll(
+        /(?:Output|Stderr):\n(.*?)\n\n\.\.\.\[middle truncated, (\d+) chars\]\.\.\.\n\n(.*?)(?=\n\nStderr|$)/gs,
+      ),
+    ];
+    expect(cuts.map(([, head = "", omitted, tail = ""]) => head.length + Number(omitted) + tail.length)).toEqual([
+      lines.length,
+      lines.length,
+    ]);
+  },
+);
 
 test("calls that share an id are not answered", () => {
   const call = { id: "a", name: "search_web", input: {} };

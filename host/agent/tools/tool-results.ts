@@ -1,5 +1,7 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { estimateTokenCount } from "../../context/history/token-estimates.ts";
+import { TOOL_OUTPUT_TOKEN_LIMIT } from "../../context/history/truncate-output.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import { trimCommandOutput } from "./trim-command-output.ts";
 
@@ -7,7 +9,7 @@ export const MAX_OUTPUT_LENGTH = 24_000;
 
 /** The text of a command-backed result that succeeded. */
 export function buildToolCallResultContent(label: string, stdout: string, stderr = "", terminalOutput = false): string {
-  return withOutput(`${label} completed.`, stdout, stderr, terminalOutput ? trimCommandOutput : trimOutput);
+  return withOutput(`${label} completed.`, stdout, stderr, terminalOutput ? trimTerminalOutput : trimOutput);
 }
 
 /** A failure is told in words: two of the three protocols have no place for `is_error`. */
@@ -15,7 +17,7 @@ export function buildRunResultContent({ label, stdout, stderr, status, summary, 
   if (status === "completed") return buildToolCallResultContent(label, stdout, stderr, true);
   const code = exitCode && !summary.includes(`exit code ${exitCode}`) ? ` Exit code ${exitCode}.` : "";
   const failed = `${label} failed: `;
-  return withOutput(`${summary.startsWith(failed) ? "" : failed}${summary}${code}`, stdout, stderr, trimCommandOutput);
+  return withOutput(`${summary.startsWith(failed) ? "" : failed}${summary}${code}`, stdout, stderr, trimTerminalOutput);
 }
 
 function withOutput(verdict: string, stdout: string, stderr: string, trim: typeof trimOutput): string {
@@ -23,6 +25,12 @@ function withOutput(verdict: string, stdout: string, stderr: string, trim: typeo
   if (stdout.trim()) lines.push("", "Output:", trim(stdout, MAX_OUTPUT_LENGTH));
   if (stderr.trim()) lines.push("", "Stderr:", trim(stderr, 4_000));
   return lines.join("\n");
+}
+
+/** The history cuts by tokens, of which a Chinese text has four times as many: it would cut such an output again. */
+function trimTerminalOutput(text: string, limit = MAX_OUTPUT_LENGTH): string {
+  const tokens = ((TOOL_OUTPUT_TOKEN_LIMIT - 500) * limit) / (MAX_OUTPUT_LENGTH + 4_000);
+  return trimCommandOutput(text, Math.min(limit, Math.floor((text.length * tokens) / estimateTokenCount(text))));
 }
 
 const webSummaryBudgetExhausted =

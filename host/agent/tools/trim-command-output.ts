@@ -1,3 +1,5 @@
+const marker = /\n\n\.\.\.\[middle truncated, (\d+) chars\]\.\.\.\n\n/g;
+
 /** A long output reduced to its start and its end, both cut at line ends where there are any. */
 export function trimCommandOutput(text: string, limit = 64_000): string {
   if (text.length <= limit) return text;
@@ -7,7 +9,12 @@ export function trimCommandOutput(text: string, limit = 64_000): string {
   const nextBreak = text.indexOf("\n", tailStart);
   const head = text.slice(0, lastBreak > 0 ? lastBreak : headEnd);
   const tail = text.slice(nextBreak === -1 || nextBreak === text.length - 1 ? tailStart : nextBreak + 1);
-  const omitted = text.length - head.length - tail.length;
+  // What is shown to a model was cut once before, for the thread: it is told of all that is missing.
+  const middle = text.slice(head.length, text.length - tail.length);
+  const omitted = [...middle.matchAll(marker)].reduce(
+    (sum, [mark, earlier]) => sum + Number(earlier) - mark.length,
+    middle.length,
+  );
   // A cut inside a character leaves half of it, which no model request may carry.
   return `${head}\n\n...[middle truncated, ${omitted} chars]...\n\n${tail}`.toWellFormed();
 }
