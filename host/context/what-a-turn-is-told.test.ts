@@ -33,7 +33,7 @@ test("the workspace's documents reach the model, and a confirmed memory comes ba
     await host.enqueuePrompt({
       sessionId: id,
       mutationId: `${Math.random()}`,
-      prompt: "Which database?",
+      prompt: "Write the setup.",
       attachments: [],
     });
     await host.inferenceScheduler.waitForIdle();
@@ -47,7 +47,22 @@ test("the workspace's documents reach the model, and a confirmed memory comes ba
 
   const [candidate] = host.getBootstrapData(sessionId).semanticMemoryCandidates;
   await host.confirmSemanticMemoryCandidate({ sessionId, receiptId: candidate?.receiptId ?? "" });
-  expect(await askInNewThread()).toContain("- database: sqlite");
+  expect(await askInNewThread()).toContain("- database: sqlite (Our choice)");
+});
+
+test("all files of a thread are named to it, and none of the host's own", async () => {
+  const thread = await startScriptedHost();
+  const paths = Array.from({ length: 12 }, (_, index) => `${index}.md`);
+  const calls = paths.map((path) => calling("write_file", { path, content: "Hello" }));
+  calls.push(calling("run_command", { operation: "command", command: "seq 1 9999 | tee n.csv" }));
+  for (const call of calls) {
+    await thread.ask("Go on", call, { text: "Done." });
+    await thread.decide("approve");
+  }
+  await thread.ask("What is there?", { text: "Files." });
+  const told = (thread.requests().at(-1)?.turns ?? []).map((turn) => (turn.kind === "call" ? "" : turn.text)).join();
+  const [, state = ""] = /.*<session_state>(.*?)<\/session_state>/s.exec(told) ?? [];
+  expect(state.match(/^- .*$/gm)).toEqual([...paths, "n.csv"].map((path) => `- ${join(thread.workspace, path)}`));
 });
 
 test("a command leaves no credential in its receipt, and its file is remembered after a restart", async () => {
@@ -64,7 +79,8 @@ test("a command leaves no credential in its receipt, and its file is remembered 
   await thread.ask("How long is the last csv?", { text: "One line." });
   const told = JSON.stringify(thread.requests().at(-1)?.turns);
   expect(told).toContain(`Referenced CSV artifact: ${join(thread.workspace, "out.csv")}`);
-  expect(told).toMatch(/Relevant memory:.*out\.csv/);
+  expect(told).toMatch(/Artifacts produced in this session:.*out\.csv/);
+  expect(told).not.toMatch(/receipt-|approval_id|command-outputs/);
 });
 
 test("a read under a wrong folder is corrected after a search, and the answer names only real files", async () => {

@@ -45,6 +45,16 @@ export function selectReceipts(
   };
 }
 
+/** Whatever the prompt is about: how to write to customers matters to a prompt that only says "answer this letter". */
+export function confirmedFacts(held: readonly StructuredMemoryReceipt[]): string[] {
+  const facts = new Map<string, string>();
+  for (const { confirmedAt, summary, facts: stated } of held) {
+    const [fact] = confirmedAt ? stated.filter(({ key }) => !isHostMetadataKey(key)) : [];
+    if (fact) facts.set(fact.key, `${fact.key}: ${fact.value} (${summary})`);
+  }
+  return [...facts.values()];
+}
+
 /** The words of a prompt, also in scripts that are written without spaces. */
 export function terms(prompt: string): string[] {
   const text = prompt.toLowerCase();

@@ -1,5 +1,6 @@
 // Writes into a follow-up prompt what "the same folder" or "that script" stands for.
 
+import { parseTransferCommand } from "../../../shared/agent/display-commands.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { sanitizeText } from "../receipts/sanitize-text.ts";
@@ -55,8 +56,6 @@ interface PromptInSession {
   attachments?: readonly PromptAttachmentSnapshot[];
 }
 
-const mostFacts = 16;
-
 export function resolvePromptContext(params: PromptInSession): ResolvedPromptContext {
   const { session, workspacePath, prompt, attachments = [] } = params;
   const records = buildWorkingMemoryRecords(session, workspacePath);
@@ -90,7 +89,7 @@ export function resolvePromptContext(params: PromptInSession): ResolvedPromptCon
   return {
     resolvedPrompt: [prompt, ...resolutions.map(({ label, resolvedValue }) => `${label}: ${resolvedValue}`)].join("\n"),
     resolutions,
-    memoryFacts: memoryFactsOf(records),
+    memoryFacts: memoryFactsOf(session),
     taskDelta: classifyTaskDelta(prompt, resolutions),
     preferLocalDataFollowUp,
     suppressNetworkSearch: preferLocalDataFollowUp && isRanking,
@@ -124,10 +123,10 @@ function resolve(
   return [{ label, detail: `Resolved from ${origin}: ${path}`, resolvedValue: path, evidenceRefs }];
 }
 
-/** The description of `run_command` sends the model to these lines by their opening words. */
-function memoryFactsOf(records: readonly WorkingMemoryRecord[]): string[] {
-  const facts = records.map(({ path, detail, command, tags }) =>
-    path ? `${path}: ${detail}` : `Recent execution facts: ${sanitizeText(command, 400)} (${tags[0]}). ${detail}`,
+/** The description of `run_command` sends the model to these lines. What else has run stands in the conversation. */
+function memoryFactsOf({ executionHistory = [] }: PromptInSession["session"]): string[] {
+  const transfers = executionHistory.filter(
+    ({ status, command }) => status === "completed" && parseTransferCommand(command),
   );
-  return [...new Set(facts)].slice(0, mostFacts);
+  return [...new Set(transfers.map(({ command }) => `Recent execution facts: ${sanitizeText(command, 400)}`))];
 }

@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
@@ -52,10 +51,10 @@ export async function buildProviderPromptContext(
     currentPrompt: request.prompt,
     suppressNetworkSearch: policy.suppressNetworkSearch,
     workspaceInstructions: rules.documents,
-    memoryFacts: [...new Set([...recalled.referenceFacts, ...memory.facts, ...recalled.facts])],
+    memoryFacts: [...new Set([...recalled.facts, ...memory.facts])],
     memoryArtifacts: [...memory.documents, ...recalled.artifacts],
     pendingIntentFact: pendingIntent ? `${pendingIntent.title}: ${pendingIntent.detail}` : undefined,
-    sessionArtifacts: producedFiles(session),
+    sessionArtifacts: recalled.producedFiles,
     wecomFacts,
     ...host.skillPromptContext(sessionId, turnMessageId),
   };
@@ -76,11 +75,4 @@ function newPolicyContext(
     trustedPaths: buildTrustedFilesystemPaths(executionHistory),
     suppressNetworkSearch,
   };
-}
-
-function producedFiles({ executionHistory }: Session): string[] {
-  const written = executionHistory
-    .flatMap(({ artifacts }) => artifacts)
-    .filter(({ kind }) => kind === "created" || kind === "updated");
-  return [...new Set(written.map(({ path }) => path))].filter((path) => existsSync(path));
 }
