@@ -10,6 +10,7 @@ const limits = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { tim
 
 export default defineConfig({
   test: {
+    silent: "passed-only",
     env: { CORVANTA_VERIFY_SAVES: "1" },
     projects: [
       {

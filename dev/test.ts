@@ -7,13 +7,19 @@ import { buildPage } from "./build/build-page.ts";
 
 const words = process.argv.slice(2);
 
-run("tsc", []);
-run("biome", ["check", "--error-on-warnings"]);
+// Who names tests waits for their answer first; who runs all wants to know at once that a type is wrong.
+if (words.length === 0) check();
 // Only the walks start the built application.
 const walks = globSync("tests/**/*.test.ts");
 if (words.length === 0 || walks.some((walk) => words.some((word) => walk.includes(word))))
   await Promise.all([buildPage(), buildHost()]);
-run("vitest", ["run", ...words]);
+run("vitest", ["run", ...(words.length === 0 ? ["--reporter=dot"] : words)]);
+if (words.length > 0) check();
+
+function check(): void {
+  run("tsc", []);
+  run("biome", ["check", "--error-on-warnings"]);
+}
 
 function run(program: string, args: string[]): void {
   // Building has set this to "production", in which tests would load other packages than they expect.

@@ -7,15 +7,21 @@ export const checkout = join(import.meta.dirname, "..", "..");
 export const builtFolder = join(checkout, "dist");
 
 const commonSources = ["bridge", "shared", "resources", "package-lock.json", "dev/build"];
-const common: InlineConfig = { configFile: false, logLevel: "warn", publicDir: false, root: checkout };
+const common: InlineConfig = {
+  configFile: false,
+  logLevel: "warn",
+  publicDir: false,
+  root: checkout,
+  build: { rolldownOptions: { checks: { bundlerTimings: false } } },
+};
 
 /** Runs the builds, unless what they are made of is older than their last run. */
 export async function buildWhenOutdated(name: string, sources: string[], builds: () => InlineConfig[]): Promise<void> {
   const stamp = join(builtFolder, `${name}-built`);
   const newest = Math.max(...[...sources, ...commonSources].map((path) => newestChange(join(checkout, path))));
   if (existsSync(stamp) && statSync(stamp).mtimeMs > newest) return;
-  const { build } = await import("vite");
-  await Promise.all(builds().map((config) => build({ ...common, ...config })));
+  const { build, mergeConfig } = await import("vite");
+  await Promise.all(builds().map((config) => build(mergeConfig(common, config))));
   await writeFile(stamp, "");
 }
 

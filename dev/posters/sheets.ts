@@ -17,7 +17,7 @@ export function drawSheets(studio: Studio, scenes: StillScene[], tiles: Tile[], 
   const perSheet = across ** 2;
   const enclosed = ({ source }: StillScene) =>
     `(() => {${source.replace(/^import .*/gm, "").replace("export const Scene =", "const Scene =")}\nreturn Scene; })()`;
-  const source = `import { Children, createContext, useContext } from "react";
+  const source = `import { createContext, Fragment, useContext } from "react";
 import { AbsoluteFill, Easing, Freeze, interpolate, useCurrentFrame } from "remotion";
 const scenes = [${scenes.map(enclosed).join()}];
 export const Scene = ({ tiles, props }) => {
@@ -26,7 +26,7 @@ export const Scene = ({ tiles, props }) => {
     const One = scenes[scene];
     const place = { left: (i % ${across}) * ${width / across}, top: Math.floor(i / ${across}) * ${height / across} };
     return (
-      <div style={{ ...place, position: "absolute", width: ${width}, height: ${height}, scale: "${1 / across}", transformOrigin: "0 0" }}>
+      <div key={i} style={{ ...place, position: "absolute", width: ${width}, height: ${height}, scale: "${1 / across}", transformOrigin: "0 0" }}>
         <Freeze frame={frame}><One {...props[scene]} /></Freeze>
       </div>
     );

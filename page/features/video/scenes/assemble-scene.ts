@@ -37,7 +37,7 @@ export function assembleScene(modules: string[], recipe: VideoReelmarkRecipe, as
     alias
       ? `<Img src={staticFile("${alias}")} style={{ display: "block", width: "100%", height: "100%", objectFit: "${fit}" }} />`
       : "undefined";
-  return `import { Children, type CSSProperties, createContext, type ReactNode, useContext } from "react";
+  return `import { type CSSProperties, createContext, Fragment, type ReactNode, useContext } from "react";
 import { Img, staticFile, useCurrentFrame } from "remotion";
 
 ${body.join("\n\n")}

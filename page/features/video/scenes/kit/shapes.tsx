@@ -1,5 +1,5 @@
 // The shapes that scenes are built from.
-import { Children, type CSSProperties, type ReactNode } from "react";
+import { type CSSProperties, Fragment, type ReactNode } from "react";
 import { useClip } from "./clip.tsx";
 import { cell, curve, fade, mix, noise, polar, spread } from "./motion.ts";
 
@@ -82,7 +82,7 @@ export const Plane = (props: BoxProps) => (
 );
 
 export function each<Item>(list: Item[], draw: (item: Item, index: number) => ReactNode) {
-  return Children.toArray(list.map(draw));
+  return list.map((item, index) => <Fragment key={index}>{draw(item, index)}</Fragment>);
 }
 
 export const times = (count: number, draw: (index: number) => ReactNode) =>
