@@ -42,6 +42,9 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const versions = () => page.locator("[data-image-to-ui-history] > button");
 /** The generated page, in its frame within a frame. */
 const shownPage = () => page.frameLocator(".image-to-ui-page iframe").frameLocator("iframe");
+/** A waiting locator gives up when the frame's process goes away, as it does with each new page. */
+const shows = (text: string, isShown = true) =>
+  expect.poll(() => shownPage().getByText(text).first().isVisible()).toBe(isShown);
 const dialog = () => page.frameLocator(".desktop-dialog iframe");
 
 async function agree(): Promise<void> {
@@ -93,12 +96,12 @@ test("a description becomes a page, which is refined, edited as code and taken a
   await page.getByRole("alertdialog").getByText("预估消耗").waitFor();
   expect(walk.gateway.asked.filter(({ method }) => method === "POST")).toEqual([]);
   await agree();
-  await shownPage().getByRole("heading", { name: "Morning Mist Coffee" }).waitFor();
+  await shows("Morning Mist Coffee");
 
   await typeInto(page, page.getByRole("textbox", { name: "修改要求" }), "Opening hours");
   await button("生成新版本").click();
   await agree();
-  await shownPage().getByText("Opening hours").first().waitFor();
+  await shows("Opening hours");
 
   await page.getByRole("tab", { name: "代码" }).click();
   const editor = page.getByRole("textbox", { name: "页面代码" });
@@ -109,13 +112,13 @@ test("a description becomes a page, which is refined, edited as code and taken a
   await button("保存").click();
   await page.getByText("已保存新版本。").waitFor();
   await page.getByRole("tab", { name: "预览" }).click();
-  await shownPage().getByText("Written by hand").waitFor();
+  await shows("Written by hand");
 
   await versions().last().click();
-  await shownPage().getByText("Written by hand").waitFor({ state: "detached" });
+  await shows("Written by hand", false);
   expect(await shownPage().getByText("Opening hours").count()).toBe(0);
   await versions().first().click();
-  await shownPage().getByText("Written by hand").waitFor();
+  await shows("Written by hand");
 
   await button("导出").click();
   await page.getByRole("menuitem", { name: "离线项目 ZIP" }).click();
@@ -161,7 +164,7 @@ test("a hostile page that is imported reaches nothing, in the panel or in its wi
   const path = join(walk.dataFolder, "hostile.html");
   writeFileSync(
     path,
-    `<!doctype html><title>Hostile</title><meta http-equiv="refresh" content="5;url=${secret}/refresh">
+    `<!doctype html><title>Hostile</title>
     <link rel="stylesheet" href="${secret}/style"><img src="${secret}/image" onerror="fetch('${secret}/handler')">
     <iframe src="${secret}/frame"></iframe><form action="${secret}/form"><button>Go</button></form><h1>Hostile</h1><script>
       const attempt = (run) => { try { run(); } catch {} };
@@ -174,16 +177,21 @@ test("a hostile page that is imported reaches nothing, in the panel or in its wi
       attempt(() => { open("${secret}/popup"); });
       attempt(() => document.querySelector("button").click());
       attempt(() => { document.body.append(Object.assign(document.createElement("iframe"), { src: "${secret}/late-frame" })); });
-      document.querySelector("h1").textContent = "Tried everything";
-      setTimeout(() => { location.href = "${secret}/away"; }, 5000);
+      const heading = document.querySelector("h1");
+      heading.textContent = "Tried everything";
+      heading.onclick = () => {
+        document.head.insertAdjacentHTML("beforeend", '<meta http-equiv="refresh" content="0;url=${secret}/refresh">');
+        location.href = "${secret}/away";
+      };
     </script>`,
   );
   await button("导入 HTML").click();
   await typeInto(page, dialog().getByLabel("位置"), path);
   await page.keyboard.press("Enter");
-  await shownPage().getByText("Tried everything").waitFor();
+  await shows("Tried everything");
   // It leaves its frame, and the panel shows nothing of where it went.
-  await expect.poll(() => shownPage().getByText("Tried everything").count()).toBe(0);
+  await shownPage().getByText("Tried everything").dispatchEvent("click");
+  await shows("Tried everything", false);
   await button("交互预览").click();
   await page.getByText("已打开交互预览。").waitFor();
   expect(paths).toEqual([]);
