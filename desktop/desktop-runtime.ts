@@ -139,8 +139,8 @@ export interface DesktopWindow {
   /** On Windows, lays a picture (a data URL) over the taskbar button; null removes it. */
   setOverlayIcon(picture: string | null, description: string): void;
   close(): void;
-  /** Delivers a message to the page, in call order; fails when the window is gone. */
-  send(channel: string, payload: unknown): void;
+  /** Delivers a message to the page, in call order, and tells when that has dealt with it; fails when the window is gone. */
+  send(channel: string, payload: unknown): Promise<void>;
   runScript(script: string): Promise<unknown>;
   insertStyles(css: string): Promise<void>;
   /** The frames that lie directly in the page at the moment. */

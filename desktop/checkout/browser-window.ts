@@ -203,9 +203,9 @@ export class BrowserWindow implements DesktopWindow {
     this.attempt(this.page.close());
   }
 
-  send(channel: string, payload: unknown): void {
+  send(channel: string, payload: unknown): Promise<void> {
     if (this.isDestroyed) throw new Error("The window has been closed.");
-    this.attempt(
+    return this.attempt(
       this.page.evaluate(
         ([name, content]) => {
           (
@@ -248,9 +248,11 @@ export class BrowserWindow implements DesktopWindow {
   }
 
   /** A page that reloads or closes breaks off what was asked of it; anything else is worth a line. */
-  private attempt(work: Promise<unknown>): void {
-    work.catch((error: Error) => {
-      if (!this.isDestroyed && !/closed|destroyed|navigat/i.test(error.message)) console.error(error);
-    });
+  private async attempt(work: Promise<unknown>): Promise<void> {
+    try {
+      await work;
+    } catch (error) {
+      if (!this.isDestroyed && !/closed|destroyed|navigat/i.test((error as Error).message)) console.error(error);
+    }
   }
 }

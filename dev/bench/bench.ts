@@ -23,6 +23,7 @@ const benches = [
   ["The window", async () => (await import("./render.ts")).benchRender()],
   ["The conversation", async () => (await import("./conversation.ts")).benchConversation()],
   ["A prompt on screen", async () => (await import("./prompt-on-screen.ts")).benchPromptOnScreen()],
+  ["A long answer on screen", async () => (await import("./long-answer.ts")).benchLongAnswer()],
   ["The agenda on screen", async () => (await import("./agenda-on-screen.ts")).benchAgendaOnScreen()],
   ["Customers on screen", async () => (await import("./customers-on-screen.ts")).benchCustomersOnScreen()],
   ["The prompt library", async () => (await import("./library.ts")).benchLibrary()],

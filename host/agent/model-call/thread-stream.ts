@@ -4,6 +4,7 @@ import type { ProviderStreamObserver } from "../../providers/transport/streams/s
 import type { LiveAnswerStream } from "../../sessions/events/event-state.ts";
 import { ToolArgsDeltaCoalescer } from "../../sessions/timeline/args-delta-coalescer.ts";
 import type { StreamedToolArguments } from "../plans/streamed-calls.ts";
+import { ArrivingAnswer } from "./arriving-answer.ts";
 import type { ModelCall, StreamTarget } from "./model-call.ts";
 
 export interface ThreadStream {
@@ -14,30 +15,61 @@ export interface ThreadStream {
   close(): void;
 }
 
+const flushIntervalMs = 50;
+
+interface ArrivingStream extends LiveAnswerStream {
+  /** Of the text that has been handed on. */
+  length: number;
+}
+
 /** Carries what one attempt streams into the session's thread, until its signal fires. */
 export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, target: StreamTarget): ThreadStream {
   const { sessionId } = call;
   const { agentRole, abortSignal } = call.options;
   const { turnMessageId } = target;
   const streamId = `stream-${randomUUID()}`;
-  const answer = { streamId, ...target, sawText: false };
-  const reasoning = { streamId: `${streamId}-reasoning`, turnMessageId, phase: "reasoning" as const, sawText: false };
+  const answer = { streamId, ...target, sawText: false, length: 0 };
+  const reasoning: ArrivingStream = {
+    streamId: `${streamId}-reasoning`,
+    turnMessageId,
+    phase: "reasoning",
+    sawText: false,
+    length: 0,
+  };
+  const kept = new ArrivingAnswer(host, sessionId, answer);
+  const waiting = new Map<ArrivingStream, string>();
+  let pause: NodeJS.Timeout | undefined;
   const calls = new Map<number, StreamedToolArguments>();
   const coalescer = new ToolArgsDeltaCoalescer({
-    flushIntervalMs: 50,
+    flushIntervalMs,
     flushBytes: 2_048,
     emit: (_, delta) => host.emitToolArgsDelta(sessionId, delta, agentRole),
   });
   host.lastAssistantStreamBySession.set(sessionId, answer);
 
-  function emit({ streamId, phase }: LiveAnswerStream, textDelta: string, done: boolean): void {
-    host.emitAssistantDelta(sessionId, { streamId, turnMessageId, textDelta, phase, done }, agentRole);
+  function emit(stream: ArrivingStream, textDelta: string, done: boolean): void {
+    const { streamId, phase, length: textOffset } = stream;
+    stream.length += textDelta.length;
+    host.emitAssistantDelta(sessionId, { streamId, turnMessageId, textDelta, textOffset, phase, done }, agentRole);
   }
 
-  function write(stream: LiveAnswerStream, text: string): void {
+  /** Fast models send a thousand pieces a second: after the first, what comes within a moment goes as one. */
+  function write(stream: ArrivingStream, text: string): void {
     if (abortSignal?.aborted || text === "") return;
     stream.sawText = true;
-    emit(stream, text, false);
+    waiting.set(stream, (waiting.get(stream) ?? "") + text);
+    if (!pause) flush();
+  }
+
+  function flush(): void {
+    clearTimeout(pause);
+    pause = waiting.size > 0 ? setTimeout(flush, flushIntervalMs) : undefined;
+    const texts = [...waiting];
+    waiting.clear();
+    for (const [stream, text] of texts) {
+      if (stream === answer) kept.write(text);
+      emit(stream, text, false);
+    }
   }
 
   return {
@@ -62,7 +94,10 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
     toolArguments: () => [...calls.values()],
     close() {
       coalescer.flush();
+      flush();
+      clearTimeout(pause);
       for (const stream of [reasoning, answer]) if (stream.sawText) emit(stream, "", true);
+      if (answer.sawText) kept.end();
     },
   };
 }

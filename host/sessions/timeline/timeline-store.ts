@@ -10,6 +10,7 @@ import {
   normalizeEntry,
   TASK_TIMELINE_MAX_ENTRIES,
   type TaskTimelineEntry,
+  withStreamedPiece,
 } from "../../../shared/session/progress/task-timeline.ts";
 import { nowIso } from "../../core/clock.ts";
 
@@ -113,14 +114,9 @@ export function appendAssistantTimelineDelta(
   if (delta.phase !== "answer" || (!delta.textDelta && !messageId)) return store;
 
   const stored = segment?.text ?? "";
-  const text = (stored + unseenPart(stored, delta)).slice(0, MAX_TEXT_LENGTH);
+  const text = withStreamedPiece(stored, delta).slice(0, MAX_TEXT_LENGTH);
   if (text === stored && !delta.done) return store;
   const status = delta.done ? "completed" : "streaming";
   const changed = { id, turnMessageId, messageId, kind: "assistant_segment", status, text, now } as const;
   return upsertTaskTimelineEntry(store, changed, currentTurnMessageId);
-}
-
-/** A piece may be sent again, or overlap what is there: only what lies beyond the stored text is new. */
-function unseenPart(stored: string, { textDelta, textOffset = stored.length }: AssistantDelta): string {
-  return textDelta.slice(Math.max(0, stored.length - textOffset));
 }

@@ -2,11 +2,11 @@ import { join } from "node:path";
 import { desktopMembers } from "../../../bridge/channels/desktop.ts";
 import { sessionMembers } from "../../../bridge/channels/session.ts";
 import type { DesktopRuntime, DesktopWindow, RequestSender } from "../../../desktop/desktop-runtime.ts";
-import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import type { MenuAction } from "../../../shared/window/menu-action.ts";
 import { SingleFlight } from "../../core/single-flight.ts";
 import { openExternalUrl } from "../open-external-url.ts";
 import type { DesktopExit } from "../start/exit-intent.ts";
+import { createEventFeed } from "./event-feed.ts";
 import { installMacosWindowChromeBehavior } from "./macos-chrome.ts";
 import { buildMainWindowOptions } from "./main-window-options.ts";
 import { mainPageAddress } from "./page-files.ts";
@@ -62,12 +62,13 @@ export class MainWindow {
   /** Pushes to the page; returns false without a window, when there is nobody to hear it. */
   readonly sendToPage = (channel: string, payload: unknown): boolean => {
     if (!this.window || this.window.isDestroyed) return false;
-    this.window.send(channel, payload);
+    void this.window.send(channel, payload);
     return true;
   };
 
-  readonly sendRuntimeEvent = (event: RuntimeEvent): boolean =>
-    this.sendToPage(sessionMembers.onRuntimeEvent.channel, event);
+  readonly sendRuntimeEvent = createEventFeed(async (event) => {
+    if (!this.window?.isDestroyed) await this.window?.send(sessionMembers.onRuntimeEvent.channel, event);
+  });
 
   readonly sendMenuAction = (action: MenuAction): boolean =>
     this.sendToPage(desktopMembers.onMenuAction.channel, action);

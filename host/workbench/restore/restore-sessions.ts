@@ -4,6 +4,7 @@ import { isCount, isNonBlank, isRecord, isText } from "../../../shared/rules.ts"
 import { sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { type ArrivedAnswer, takeArrivedAnswers, withArrivedAnswer } from "../../agent/model-call/arriving-answer.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
 import { isRuntimeSnapshot } from "../../core/records/persisted-records.ts";
 import { createRuntimeSummary, lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
@@ -17,7 +18,8 @@ import { restoreLegacySessionTitle } from "./legacy-title.ts";
 /** Takes up the sessions of a document and everything that it keeps about each of them. */
 export function restoreSessions(host: CorvantaBackendHost, records: StoredRecords): void {
   const queues = new Map(records.entries("sessionInboxSnapshots", sanitizeSessionQueueSnapshot));
-  for (const session of records.list("sessions", (stored) => readSession(stored, records))) {
+  const arrived = Map.groupBy(takeArrivedAnswers(host), ({ sessionId }) => sessionId);
+  for (const session of records.list("sessions", (stored) => readSession(stored, records, arrived))) {
     // A thread may look unused although its first prompt was accepted and waits.
     const hasWork = queues.get(session.id)?.items.some(({ status }) => activeStatuses.includes(status));
     if (hasWork || !isLegacyPlaceholderSession(session)) host.sessions.set(session.id, session);
@@ -40,7 +42,11 @@ const optionalLists = [
   "evidenceSnapshots",
 ];
 
-function readSession(stored: unknown, records: StoredRecords): Session | null {
+function readSession(
+  stored: unknown,
+  records: StoredRecords,
+  arrived: ReadonlyMap<string, ArrivedAnswer[]>,
+): Session | null {
   if (!isRecord(stored) || !isNonBlank(stored.id) || !Array.isArray(stored.messages)) return null;
   const defaults = buildEmptyInitialSession({
     id: stored.id,
@@ -56,7 +62,8 @@ function readSession(stored: unknown, records: StoredRecords): Session | null {
     messages: records.validOf("messages", completed.messages, isReadableMessage),
     executionHistory: records.validOf("executionHistory", completed.executionHistory, isExecutionRecord),
   };
-  return { ...withInterruptedWorkEnded(session), title: restoreLegacySessionTitle(session) };
+  const complete = (arrived.get(session.id) ?? []).reduce(withArrivedAnswer, session);
+  return { ...withInterruptedWorkEnded(complete), title: restoreLegacySessionTitle(session) };
 }
 
 const isReadableMessage = (stored: unknown): boolean =>

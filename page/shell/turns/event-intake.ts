@@ -6,7 +6,7 @@ import { mergeTaskChainForSession } from "../../runtime/task-chain.ts";
 import { isViewedSession } from "../selectors.ts";
 import { pendingApprovalChanged, runtimeEventAccepted } from "../signals.ts";
 import { state } from "../state.ts";
-import { sessionRuntimeProjectionStore as store } from "../stores.ts";
+import { arrivingAnswers, sessionRuntimeProjectionStore as store } from "../stores.ts";
 import { projectBootstrapLifecycle } from "../threads/responses.ts";
 import { refreshCompletedCompaction, refreshHaltedWork, refreshSettledSubmission } from "../threads/settled-work.ts";
 import { listStartedThread } from "../threads/started-threads.ts";
@@ -22,6 +22,7 @@ import { mergeTaskTimelineEntry } from "./stream/timeline.ts";
 
 export function handleRuntimeEvent(event: RuntimeEvent): void {
   const { sessionId, chainEvent } = event;
+  const whole = arrivingAnswers.complete(event, textOfEntry);
   const before = standingOf(sessionId);
   const { projection, accepted } = store.applyEvent(event);
   if (!accepted) return;
@@ -30,7 +31,7 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
 
   if (chainEvent) mergeTaskChainForSession(state.taskChainBySession, chainEvent.sessionId, chainEvent.chain);
   ingestSessionProcessVizEvent(event);
-  if (isViewed) showInConversation(event);
+  if (isViewed) showInConversation(whole);
   else void listStartedThread(sessionId);
   // Most events only carry streamed text, which has drawn itself by now. The first of them may name the turn, though.
   const onlyStreams = event.type === "assistant_delta" || event.type === "tool_args_delta";
@@ -51,6 +52,8 @@ function standingOf(sessionId: string): { isRunning: boolean; turn: string | nul
     approval: approvalRequestIdentity(store.get(sessionId)?.pendingApproval),
   };
 }
+
+const textOfEntry = (entryId: string) => state.taskTimeline.find(({ id }) => id === entryId)?.text;
 
 function showInConversation(event: RuntimeEvent): void {
   mergeTaskTimelineEntry(event.timelineEntry);

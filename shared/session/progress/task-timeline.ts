@@ -107,6 +107,14 @@ export function normalizeEntry(value: unknown): TaskTimelineEntry | null {
   };
 }
 
+/** A streamed text with its next piece. One may be sent again, or overlap what is there: only what lies beyond is new. */
+export function withStreamedPiece(
+  text: string,
+  { textDelta, textOffset = text.length }: { textDelta: string; textOffset?: number },
+): string {
+  return text + textDelta.slice(Math.max(0, text.length - textOffset));
+}
+
 /** An id as entries carry it: trimmed and cut; undefined when blank. */
 export function boundedId(value: unknown, most: number): string | undefined {
   return isNonBlank(value) ? value.trim().slice(0, most) : undefined;

@@ -1,6 +1,7 @@
 // What the two streaming protocols share: both collect an answer piece by piece into the form of a chat completion.
 
 import type { ProviderConfig } from "../../../../shared/providers/provider-settings.ts";
+import { MAX_TEXT_LENGTH } from "../../../../shared/session/progress/task-timeline.ts";
 import { applyBearerHeader } from "../../settings/provider-headers.ts";
 import type { WireProtocol } from "../../wire/formats/format-request.ts";
 import { inspectProviderFetch } from "../http/fetch-inspection.ts";
@@ -92,6 +93,15 @@ export function announceAnswer(response: Response, observer?: ProviderStreamObse
   return format;
 }
 
+/** Of reasoning, and of the arguments of all calls together: more than any model may write in one reply. */
+const longestUnseen = 2_000_000;
+
+/** Some models lose their way and repeat themselves until somebody stops them. */
+function goesOnForEver({ content, toolCalls }: OpenAIStreamAccumulator, thoughtLength: number): boolean {
+  const argumentsLength = toolCalls.reduce((sum, { argsBuffer }) => sum + argsBuffer.length, 0);
+  return content.length > MAX_TEXT_LENGTH || Math.max(thoughtLength, argumentsLength) > longestUnseen;
+}
+
 export async function readStreamedAnswer(
   { body }: Response,
   reduce: DataLineReducer,
@@ -102,9 +112,21 @@ export async function readStreamedAnswer(
   const accumulator = createOpenAIStreamAccumulator();
   const usageWait = new AbortController();
   let timer: NodeJS.Timeout | undefined;
+  let thoughtLength = 0;
+  const listener: ProviderStreamObserver = {
+    ...observer,
+    onReasoningDelta(text) {
+      thoughtLength += text.length;
+      observer?.onReasoningDelta?.(text);
+    },
+  };
   const takeData = (data: string) => {
     accumulator.hasBegun ||= data !== "[DONE]";
-    const isFinished = reduce(accumulator, data, observer);
+    const isFinished = reduce(accumulator, data, listener);
+    if (!isFinished && goesOnForEver(accumulator, thoughtLength)) {
+      accumulator.finishReason = "length";
+      return true;
+    }
     if (accumulator.isAwaitingUsage) timer ??= setTimeout(() => usageWait.abort(), usageWaitMs);
     return isFinished;
   };

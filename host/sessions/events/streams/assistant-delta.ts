@@ -12,7 +12,11 @@ import { runtimeSummaryForSession } from "../session-summary.ts";
 import { streamStep } from "../steps/runtime-step.ts";
 import { holdStreamDelta } from "./pause-buffer.ts";
 
-/** Sends a piece of the model's text to the page; answer text also enters the session's timeline. */
+/**
+ * Sends a piece of the model's text to the page; answer text also enters the session's timeline. While an answer grows, its
+ * entry goes without the text, which the page puts together from the pieces: sent whole each time, a long one would cost
+ * its length squared.
+ */
 export function emitAssistantDelta(
   host: CorvantaBackendHost,
   sessionId: string,
@@ -37,9 +41,11 @@ export function emitAssistantDelta(
     runtimeSummary,
     step,
     assistantDelta: delta,
-    timelineEntry,
+    timelineEntry: timelineEntry && !delta.done ? withoutText(timelineEntry) : timelineEntry,
   });
 }
+
+const withoutText = ({ text: _, ...entry }: TaskTimelineEntry): TaskTimelineEntry => entry;
 
 function applyToTimeline(
   host: CorvantaBackendHost,

@@ -27,7 +27,8 @@ export function holdStreamDelta(pause: StreamHold | undefined, next: HeldStreamD
   return true;
 }
 
-function joinDeltas(last: HeldStreamDelta, next: HeldStreamDelta): HeldStreamDelta | undefined {
+/** Returns both as one if the second continues the first. */
+export function joinDeltas(last: HeldStreamDelta, next: HeldStreamDelta): HeldStreamDelta | undefined {
   if (last.delta.streamId !== next.delta.streamId) return undefined;
   if (last.kind === "assistant" && next.kind === "assistant") {
     const { textDelta, textOffset } = last.delta;

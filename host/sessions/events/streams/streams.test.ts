@@ -120,3 +120,14 @@ test("an empty final message changes nothing", () => {
   host.logAssistantMessages("s", [finalMessage(" ")]);
   expect([session.taskTimeline, saves]).toEqual([undefined, []]);
 });
+
+test("what a growing answer costs on its way to the page grows with its text, not with the square", () => {
+  const { host, sent } = startTurn();
+  const piece = "0123456789".repeat(100);
+  for (let number = 0; number < 150; number++)
+    host.emitAssistantDelta("s", answer(piece, { textOffset: number * 1000 }));
+  host.emitAssistantDelta("s", answer("", { done: true }));
+  const size = sent.reduce((sum, event) => sum + JSON.stringify([event.assistantDelta, event.timelineEntry]).length, 0);
+  expect(sent.at(-1)?.timelineEntry?.text).toHaveLength(150_000);
+  expect(size).toBeLessThan(500_000);
+});

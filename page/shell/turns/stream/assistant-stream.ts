@@ -3,6 +3,7 @@ import type { AssistantDelta, UnstampedRuntimeEvent } from "../../../../shared/s
 import {
   collapseOrdinaryAssistantTimelineSegments,
   type TaskTimelineEntry,
+  withStreamedPiece,
 } from "../../../../shared/session/progress/task-timeline.ts";
 import { streamTextKey, timelineTextKey } from "../../../conversation/text/streaming/smooth-text.ts";
 import { smoothConversationText } from "../../../conversation/turn/paced-text.ts";
@@ -40,8 +41,8 @@ export function applyAssistantDelta({ assistantDelta: delta, timelineEntry }: Un
 
 /** Returns the stream's text with the delta: an overlap adds only its new part, a gap stays a gap. */
 function storeDelta(delta: AssistantDelta, before: string): string {
-  const { streamId, turnMessageId, phase, textDelta, textOffset = before.length, done, messageId } = delta;
-  const text = before + textDelta.slice(Math.max(0, before.length - textOffset));
+  const { streamId, turnMessageId, phase, done, messageId } = delta;
+  const text = withStreamedPiece(before, delta);
   const stream = state.streamingAnswers[streamId] ?? { startedAt: Date.now() };
   if (done && !messageId && text === "") delete state.streamingAnswers[streamId];
   else

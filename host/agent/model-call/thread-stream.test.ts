@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
+import { startScriptedHost } from "../turn/scripted-host.fixture.ts";
+
+test("what had arrived of an answer at a crash is in the thread after it", async () => {
+  const thread = await startScriptedHost();
+  const shown = () => thread.host.sessions.get(thread.sessionId)?.taskTimeline?.map(({ text }) => text);
+  // The role, three words, and then nothing more.
+  const until = new Promise(() => {});
+  thread.gateway.scriptReplies({ text: ["Once ", "upon ", "a time ", "never"], heldMidway: { piece: 4, until } });
+  await thread.send("Tell me a story");
+  await eventually(() => expect(shown()).toEqual(["Once upon a time "]));
+  await thread.restart();
+  expect(shown()).toEqual(["Once upon a time "]);
+
+  await thread.host.saved();
+  await thread.restart();
+  expect(shown()).toEqual(["Once upon a time "]);
+});
+
+test.each(["chat", "responses"] as const)("an answer without end on the %s wire is cut and says so", async (wire) => {
+  const thread = await startScriptedHost({ wire });
+  const endless = Array.from({ length: 300 }, () => "and so on ".repeat(100));
+  await thread.ask("Go on", { text: endless, heldMidway: { piece: 250, until: new Promise(() => {}) } });
+  expect(thread.answer()?.length).toBeGreaterThan(200_000);
+  expect(thread.session().runtimeSummary.blockingReason).toBe("回答达到了模型的输出上限。发送“继续”可以接着写。");
+});
