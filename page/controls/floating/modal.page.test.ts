@@ -1,6 +1,9 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { bindModalDismiss, hideModal, showModal } from "./modal.ts";
+import { toggleMenu } from "./menu.ts";
+import { bindModalDismiss, createModal, hideModal, showModal, showModalOnce } from "./modal.ts";
+
+afterEach(() => document.body.replaceChildren());
 
 test("Escape asks for a dialog's end once, and the input method keeps its own", async () => {
   const opener = document.body.appendChild(document.createElement("button"));
@@ -19,4 +22,37 @@ test("Escape asks for a dialog's end once, and the input method keeps its own", 
   expect(dialog.open).toBe(true);
   hideModal(dialog);
   expect(document.activeElement).toBe(opener);
+});
+
+test("the second click of a double click neither answers nor closes what the first has opened", async () => {
+  const choose = vi.fn();
+  const dismiss = vi.fn();
+  const layers = {
+    "a dialog under the pointer": () => {
+      const dialog = createModal("dialog", dismiss);
+      const answer = Object.assign(document.createElement("button"), { onclick: choose });
+      answer.style.cssText = "position: fixed; inset: 0; width: 100vw; height: 100vh";
+      dialog.append(answer);
+      showModalOnce(dialog);
+    },
+    "a dialog elsewhere": () => showModalOnce(createModal("dialog", dismiss)),
+    "a menu": (opener: Element) => toggleMenu(opener, [{ label: "重命名", choose }]),
+  };
+  for (const [name, open] of Object.entries(layers)) {
+    const opener = document.body.appendChild(document.createElement("button"));
+    opener.style.cssText = "position: fixed; inset: 0 auto auto 0; width: 20px; height: 20px";
+    opener.addEventListener("click", () => open(opener));
+    await userEvent.dblClick(opener);
+    const layer = document.querySelector<HTMLElement>("dialog[open], .menu");
+    expect([name, layer !== null, choose.mock.calls, dismiss.mock.calls]).toEqual([name, true, [], []]);
+
+    // What is clicked twice in the layer itself counts.
+    const button = layer!.querySelector("button");
+    if (button) await userEvent.dblClick(button, { force: true });
+    else await userEvent.click(layer!, { position: { x: -5, y: -5 }, force: true });
+    expect([name, choose.mock.calls.length + dismiss.mock.calls.length]).not.toEqual([name, 0]);
+    choose.mockClear();
+    dismiss.mockClear();
+    document.body.replaceChildren();
+  }
 });

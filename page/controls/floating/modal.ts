@@ -1,4 +1,5 @@
 // What every modal dialog does. The browser makes the rest of the page inert, and gives the focus back afterwards.
+import { keepDoubleClicksFromLayers } from "./double-click.ts";
 
 /** Makes a dialog that its owner puts into the page, draws, opens and closes. */
 export function createModal(className: string, dismiss: (cause: Event) => void): HTMLDialogElement {
@@ -33,6 +34,7 @@ export function hideModal(dialog: HTMLDialogElement): void {
  * which `dismiss` decides.
  */
 export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Event) => void): void {
+  keepDoubleClicksFromLayers();
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   dialog.addEventListener("keydown", wrapTabKey);
   dialog.addEventListener("keydown", (event) => {
@@ -41,9 +43,12 @@ export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Eve
     event.stopPropagation();
     dismiss(event);
   });
+  let pressBeside: PointerEvent | undefined;
   dialog.addEventListener("pointerdown", (event) => {
-    if (event.target === dialog && !isInside(dialog, event)) dismiss(event);
+    pressBeside = event.target === dialog && !isInside(dialog, event) ? event : undefined;
   });
+  // Comes right after, unless the press is the second of a double click.
+  dialog.addEventListener("mousedown", () => pressBeside && dismiss(pressBeside));
   dialog.addEventListener("click", (event) => {
     if (event.target instanceof Element && event.target.closest("[data-dismiss]")) dismiss(event);
   });
