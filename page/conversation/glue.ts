@@ -2,7 +2,7 @@ import { joinChrome } from "../shell/chrome/neighbours.ts";
 import { el } from "../shell/elements.ts";
 import { showToast } from "../shell/notices.ts";
 import { joinRender } from "../shell/render.ts";
-import { currentSessionRuntimeActive } from "../shell/selectors.ts";
+import { currentSessionRuntimeActive, viewedThreadArrival } from "../shell/selectors.ts";
 import { state } from "../shell/state.ts";
 import { defineTexts } from "../texts/texts.ts";
 import { createArtifactInteractionsController } from "./artifacts/artifact-interactions.ts";
@@ -34,6 +34,9 @@ export function startConversation(): () => void {
   joinChrome({ handleFeedInteraction, imageLightboxCompletedItems, updateImageLightboxZoom });
   const places = [
     joinRender("conversation", () => {
+      // Until a thread's record is there, the one before stays in sight, and nothing in it can be used.
+      el.messageStream.inert = viewedThreadArrival() !== undefined;
+      if (el.messageStream.inert) return;
       artifacts.updateSession(state.session?.id ?? null);
       renderMessages();
       scrolling.update();

@@ -48,6 +48,12 @@ export const draftWorkspacePath = (): string =>
 export const isViewedSession = (sessionId: string | null | undefined): boolean =>
   state.session !== null && state.session.id === sessionId;
 
+/** Resolves once the record of the viewed thread is there; undefined when it is, or when its thread is only being started. */
+export function viewedThreadArrival(): Promise<boolean> | undefined {
+  const opening = state.pendingSessionNavigation;
+  return opening && isViewedSession(opening.sessionId) ? opening.arrival : undefined;
+}
+
 export function currentSessionUserPaused(): boolean {
   if (!state.session) return false;
   return sessionRuntimeProjectionStore.get(state.session.id)?.lifecycleProjection?.userPaused === true;

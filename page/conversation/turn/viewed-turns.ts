@@ -7,7 +7,7 @@ import type { SessionMessage } from "../../../shared/session/session.ts";
 import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
 import { type SteeringItem, steeringMessagesForSession } from "../../runtime/submissions/steering-messages.ts";
 import { chainKeepsTurnActive } from "../../runtime/task-chain.ts";
-import { currentSessionUserPaused } from "../../shell/selectors.ts";
+import { currentSessionUserPaused, viewedThreadArrival } from "../../shell/selectors.ts";
 import { state } from "../../shell/state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../shell/stores.ts";
 import { hasInFlightOperation } from "../../shell/turns/operation.ts";
@@ -29,8 +29,9 @@ export function withPendingPrompts(messages: readonly SessionMessage[]): readonl
   return [...messages, ...pending.values()];
 }
 
-/** False for a thread that has nothing to show yet. */
+/** False for a thread that has nothing to show yet. One whose record is on its way has something. */
 export function hasShownMessages(): boolean {
+  if (viewedThreadArrival()) return true;
   return withPendingPrompts(state.session?.messages ?? []).some((message) => !shouldSuppressMessageInFeed(message));
 }
 

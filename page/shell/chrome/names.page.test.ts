@@ -10,7 +10,8 @@ test("a thread that is being opened names the window at once", () => {
   state.bootstrap = bootstrapData({ recentSessions: [opening] });
   state.session = storedSession("a", { title: "Before", workspacePath: "/home/u/old/" });
   expect([activeThreadDisplayName(), workspaceDisplayName()]).toEqual(["Before", "old"]);
-  state.pendingSessionNavigation = { sessionId: "b" };
+  const left = { session: state.session, composerAttachments: [] };
+  state.pendingSessionNavigation = { sessionId: "b", arrival: Promise.resolve(true), left };
   expect([activeThreadDisplayName(), workspaceDisplayName()]).toEqual(["Next", "proj"]);
 });
 

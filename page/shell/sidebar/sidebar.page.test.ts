@@ -113,6 +113,13 @@ test("a click marks a thread at once and opens it a moment later; a double click
   expect(host.getSession).not.toHaveBeenCalled();
 });
 
+test("whoever types right after a click writes to the thread that they clicked", async () => {
+  el.composer.contentEditable = "true";
+  await userEvent.click(row("b"));
+  await userEvent.keyboard("好");
+  expect([state.session?.id, el.composer.textContent]).toEqual(["b", "好"]);
+});
+
 test("a new thread that is started right after a click on another one stays", () => {
   vi.useFakeTimers();
   row("b").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));

@@ -1,20 +1,23 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
+import type { Session } from "../../../shared/session/session.ts";
 import { stepOutOfPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
 import { generations, sessionDetailCache, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
-import { activeWorkspacePath } from "../selectors.ts";
+import { findSessionSummary, isViewedSession, viewedThreadArrival } from "../selectors.ts";
 import { threadLeft } from "../signals.ts";
+import type { SessionNavigation } from "../state/session-view.ts";
 import { state } from "../state.ts";
 import { refreshAfterChange } from "./bootstrap-refresh.ts";
-import { isWelcomeSession } from "./new-thread.ts";
+import { createWelcomeSession, enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
 import { applySessionView, leaveWelcomeSurface } from "./session-view.ts";
 
 /**
- * Opens a thread: its title at once, then what the page remembers of it, then the host's record. Returns false when the
- * host has no such thread, when it failed, or when the user has gone elsewhere meanwhile.
+ * Opens a thread. From the call on, the thread is the viewed one and all that the user does is meant for it: first with
+ * what the page knows of it, then with the host's record. Returns false when the host has no such thread, when it failed,
+ * or when the user has gone elsewhere meanwhile.
  */
 export async function handleOpenSession(sessionId: string): Promise<boolean> {
   const mayGo = stepOutOfPanel();
@@ -22,39 +25,74 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
   generations.mediaContinuationNavigationRevision++;
   setSecondarySurface("none");
   state.activeComposerExpert = null;
+  const { session, composerAttachments, pendingSessionNavigation: overtaken } = state;
   leaveWelcomeSurface();
   threadLeft.emit();
-  const navigation = { sessionId };
+  const arrival = Promise.withResolvers<boolean>();
+  const left = overtaken?.left ?? { session, composerAttachments };
+  const navigation: SessionNavigation = { sessionId, arrival: arrival.promise, left };
   state.pendingSessionNavigation = navigation;
   const isLatest = sessionOpenGuard.begin();
-  const workspacePath = activeWorkspacePath();
+  // Once the thread is in view, only another navigation ends its opening.
+  const isMeant = () => isLatest() || (state.pendingSessionNavigation === navigation && isViewedSession(sessionId));
   const remembered = sessionDetailCache.get(sessionId);
   if (remembered) applySessionView(remembered, navigation);
+  else showAwaitedThread(sessionId);
   render();
 
   try {
-    const session = await corvantaApi.getSession(sessionId);
-    if (!isLatest() || !session) return false;
-    applySessionView(session, navigation);
+    const opened = await corvantaApi.getSession(sessionId);
+    if (!isMeant() || !opened) return false;
+    applySessionView(opened, navigation);
+    arrival.resolve(true);
     clearRuntimeError();
     render();
-    await refreshAfterChange(true, !sameWorkspacePath(session.workspacePath, workspacePath));
+    await refreshAfterChange(true, !sameWorkspacePath(opened.workspacePath, left.session?.workspacePath ?? ""));
     return isLatest();
   } catch (error) {
-    if (isLatest()) setRuntimeError("Failed to open the selected thread", error);
+    if (isMeant()) setRuntimeError("Failed to open the selected thread", error);
     return false;
   } finally {
-    if (state.pendingSessionNavigation === navigation) state.pendingSessionNavigation = null;
-    // A thread that could not be opened leaves the user where a new one starts.
-    if (isLatest() && state.session && isWelcomeSession(state.session)) state.welcomeThreadPending = true;
-    if (isLatest()) render();
+    arrival.resolve(false);
+    if (isMeant()) {
+      if (state.pendingSessionNavigation === navigation) goBack(navigation);
+      render();
+    } else if (state.pendingSessionNavigation === navigation) {
+      state.pendingSessionNavigation = null;
+    }
   }
+}
+
+/** What the list tells of a thread stands for it until its record is there. */
+function showAwaitedThread(sessionId: string): void {
+  const summary = findSessionSummary(sessionId);
+  if (!summary || isViewedSession(sessionId)) return;
+  const { title, workspacePath, lifecycleState } = summary;
+  const awaited: Session = { ...createWelcomeSession(workspacePath), id: sessionId, title, lifecycleState };
+  applySessionView(awaited);
+  // Remembered, it would show an empty thread at the next opening.
+  sessionDetailCache.delete(sessionId);
+}
+
+/** A thread that could not be opened leaves the user where they were, with all that they have put together. */
+function goBack({ left }: SessionNavigation): void {
+  const isAwaited = viewedThreadArrival() !== undefined;
+  state.pendingSessionNavigation = null;
+  if (!left.session) return;
+  const composerAttachments = isAwaited
+    ? [...left.composerAttachments, ...state.composerAttachments]
+    : state.composerAttachments;
+  if (isWelcomeSession(left.session)) enterWelcomeSurface(state.welcomeProjectSelectionPath ?? "");
+  else if (isAwaited) applySessionView(left.session);
+  state.composerAttachments = composerAttachments;
 }
 
 /** Opens a thread and hands the keyboard to its composer, unless the user has put the focus elsewhere meanwhile. */
 export async function openThreadToType(sessionId: string): Promise<void> {
   const focused = document.activeElement;
-  if (!(await handleOpenSession(sessionId))) return;
+  const opening = handleOpenSession(sessionId);
+  // Whoever types on right after the click writes to the thread that they have chosen.
+  if (!isViewedSession(sessionId) && !(await opening)) return;
   if (document.activeElement !== focused && document.activeElement !== document.body) return;
   el.composer.focus();
   getSelection()?.modify("move", "forward", "documentboundary");

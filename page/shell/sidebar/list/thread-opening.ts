@@ -1,3 +1,4 @@
+import { el } from "../../elements.ts";
 import { generations } from "../../guards.ts";
 import { renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
@@ -5,18 +6,30 @@ import { openThreadToType } from "../../threads/open-thread.ts";
 
 const delay = 180;
 
-let pendingSidebarThreadOpen: { sessionId: string; timer: ReturnType<typeof setTimeout> } | undefined;
+let pendingSidebarThreadOpen:
+  | { sessionId: string; timer: ReturnType<typeof setTimeout>; typing: AbortController }
+  | undefined;
 
-/** Opens a thread a moment later, so that a double click can still rename it instead, unless the user goes elsewhere. */
+/**
+ * Opens a thread a moment later, so that a double click can still rename it instead, unless the user goes elsewhere.
+ * Whoever types has clicked only once, and writes to the thread that they have clicked.
+ */
 export function openThreadSoon(sessionId: string): void {
   cancelThreadOpening();
   const { mediaContinuationNavigationRevision: place } = generations;
-  const timer = setTimeout(() => {
+  const open = () => {
     if (generations.mediaContinuationNavigationRevision === place) return openThreadNow(sessionId);
     cancelThreadOpening();
     renderPlace("sidebar");
-  }, delay);
-  pendingSidebarThreadOpen = { sessionId, timer };
+  };
+  const openForTyping = (event: Event) => {
+    const isWriting = event instanceof KeyboardEvent && event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    if (isWriting || el.composer.contains(event.target as Node)) open();
+  };
+  const typing = new AbortController();
+  const options = { capture: true, signal: typing.signal };
+  for (const type of ["keydown", "focusin"]) document.addEventListener(type, openForTyping, options);
+  pendingSidebarThreadOpen = { sessionId, timer: setTimeout(open, delay), typing };
   renderPlace("sidebar");
 }
 
@@ -28,6 +41,7 @@ export function openThreadNow(sessionId: string): void {
 /** The caller draws. */
 export function cancelThreadOpening(): void {
   clearTimeout(pendingSidebarThreadOpen?.timer);
+  pendingSidebarThreadOpen?.typing.abort();
   pendingSidebarThreadOpen = undefined;
 }
 

@@ -5,19 +5,21 @@ import type {
   PromptAttachmentSnapshot,
   SessionSubmissionSnapshot,
 } from "../../../../shared/session/queue/submission.ts";
+import type { Session } from "../../../../shared/session/session.ts";
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { approval } from "../../../approvals/approval.fixture.ts";
-import { receiveComposerAttachments } from "../../../composer/attachments/attachment-list.ts";
+import { mergeComposerAttachments, receiveComposerAttachments } from "../../../composer/attachments/attachment-list.ts";
 import { attachment, openComposer, skill } from "../../../composer/composer.fixture.ts";
 import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { prompt } from "../../../conversation/conversation.fixture.ts";
 import { renderAssistantMessageArticle } from "../../../conversation/messages/message-article.ts";
 import { event, execution, moment, queue, submission } from "../../../runtime/session-records.fixture.ts";
 import { el } from "../../elements.ts";
-import { lifecycle, storedSession } from "../../fake-bridge.fixture.ts";
+import { bootstrapData, lifecycle, recentSession, storedSession } from "../../fake-bridge.fixture.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
+import { handleOpenSession } from "../../threads/open-thread.ts";
 import { handleRuntimeEvent } from "../event-intake.ts";
 import { renderComposerLiveTail } from "../live-tail.ts";
 import { handleSubmit } from "./submit.ts";
@@ -64,6 +66,43 @@ test.each([0, 1, 2])(
       expect(shown()).toEqual({ turns: [expect.any(String)], waiting: 0 });
     }
     expect([shown().turns, state.operationTurnMessageId]).toEqual([["turn-1"], "turn-1"]);
+  },
+);
+
+test.each([true, false])(
+  "what is typed right after a click on a thread belongs to that thread, which the host still has: %s",
+  async (isThere) => {
+    const reading = Promise.withResolvers<Session | undefined>();
+    const enqueuePrompt = vi.fn<CorvantaApi["enqueuePrompt"]>().mockRejectedValue(new Error("offline"));
+    const id = `clicked-${isThere}`;
+    const bootstrap = bootstrapData({
+      recentSessions: [recentSession(id)],
+      starterSession: storedSession(id),
+      approvalHistory: [],
+    });
+    const getBootstrapData = async () => bootstrap;
+    const before = openComposer({ enqueuePrompt, getBootstrapData, getSession: () => reading.promise });
+    state.bootstrap = bootstrap;
+    state.composerAttachments = [attachment("/for/before.md")];
+
+    const opening = handleOpenSession(id);
+    expect([state.session?.id, state.composerAttachments]).toEqual([id, []]);
+    setComposerText("Run the tests");
+    mergeComposerAttachments([attachment("/for/clicked.md")]);
+    const sent = handleSubmit();
+    expect(enqueuePrompt).not.toHaveBeenCalled();
+    reading.resolve(isThere ? storedSession(id) : undefined);
+    await Promise.all([opening, sent]);
+
+    const paths = () => state.composerAttachments.map(({ path }) => path);
+    if (isThere) {
+      expect(enqueuePrompt.mock.calls).toMatchObject([
+        [{ sessionId: id, prompt: "Run the tests", attachments: [{ path: "/for/clicked.md" }] }],
+      ]);
+    } else {
+      expect([enqueuePrompt.mock.calls, state.session?.id]).toEqual([[], before]);
+      expect([getComposerText(), paths()]).toEqual(["Run the tests", ["/for/before.md", "/for/clicked.md"]]);
+    }
   },
 );
 

@@ -14,7 +14,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 import { findCommandSurfaceAction, runCommandSurfaceAction } from "../../chrome/palette/slash-commands.ts";
 import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
-import { isViewedSession } from "../../selectors.ts";
+import { isViewedSession, viewedThreadArrival } from "../../selectors.ts";
 import { promoteSidebarSessionToWorkspaceTop } from "../../sidebar/arrange/thread-order.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
@@ -41,8 +41,9 @@ const t = defineTexts({
 
 export async function handleSubmit(): Promise<void> {
   if (isComposerEmpty()) return;
-  const underWay = composerAttachmentsUnderWay();
-  if (underWay && !(await isStillMeant(underWay))) return;
+  for (const underWay of [viewedThreadArrival(), composerAttachmentsUnderWay()]) {
+    if (underWay && !(await isStillMeant(underWay))) return;
+  }
   const { session } = state;
   if (!session) return;
   // A second prompt needs the thread that the first one is creating.
@@ -60,14 +61,14 @@ export async function handleSubmit(): Promise<void> {
   }
 }
 
-const attachmentWaits = createLatestOnlyGuard();
+const waits = createLatestOnlyGuard();
 
-/** For a draft that waits for its attachments: whoever types on meanwhile, or goes elsewhere, isn't done with it. */
-async function isStillMeant(attachments: Promise<boolean>): Promise<boolean> {
+/** For a draft that waits for its thread or its attachments: whoever types on, or goes elsewhere, isn't done with it. */
+async function isStillMeant(underWay: Promise<boolean>): Promise<boolean> {
   const sessionId = state.session?.id;
   const text = getComposerText();
-  const isLatest = attachmentWaits.begin();
-  return (await attachments) && isLatest() && isViewedSession(sessionId) && getComposerText() === text;
+  const isLatest = waits.begin();
+  return (await underWay) && isLatest() && isViewedSession(sessionId) && getComposerText() === text;
 }
 
 async function sendDraft(session: Session, text: string): Promise<void> {
