@@ -22,13 +22,16 @@ const actionOfOperation: Record<string, TargetAction> = {
   move_directory: "move",
 };
 
-/** Null for a single short action, which the card shows whole. */
+/** Null for a single short action, which the card shows whole, and for a single replaced file, which its diff names. */
 export function permissionSummary(approval: ApprovalRequest, { lines, characters }: PermissionContent): Summary | null {
   const targets = fileTargets(approval);
   const isLong = characters > alwaysInView.characters;
   if (targets.length <= 1 && lines <= alwaysInView.lines && !isLong) return null;
+  if (targets.length === 1 && approval.overwrites?.some(({ path, diff }) => diff && path === targets[0]?.name)) return null;
   const folder = sharedFolder(targets.map(({ name }) => name));
-  const size = [linesLabel(lines), ...(isLong && targets.length === 0 ? [t("characters", { count: characters })] : [])];
+  // The text of an operation also repeats its path and what surrounds a change.
+  const written = targets.map((target) => target.lines ?? Number.NaN).reduce((sum, count) => sum + count, 0);
+  const size = [linesLabel(targets.length > 0 && written > 0 ? written : lines), ...(isLong && targets.length === 0 ? [t("characters", { count: characters })] : [])];
   return {
     targets: targets.map((target) => ({ ...target, name: target.name.slice(folder.length) })),
     folder,
@@ -55,12 +58,26 @@ function fileTargets(approval: ApprovalRequest): Target[] {
   return [...new Map(targets.map((target) => [`${target.action} ${target.name}`, target])).values()];
 }
 
-/** An edit counts by its longer side, so that one that only deletes doesn't look empty. */
 function writtenLines(calls: readonly ToolCallUse[]): number | undefined {
-  const counts = calls
-    .map(({ input }) => [input.content, input.old_string, input.new_string].filter(isText).map(lineCount))
-    .filter((sides) => sides.length > 0);
-  return counts.length > 0 ? counts.reduce((sum, sides) => sum + Math.max(...sides), 0) : undefined;
+  const counts = calls.flatMap(({ input: { content, old_string, new_string } }) => {
+    if (isText(content)) return lineCount(content);
+    return isText(old_string) && isText(new_string) ? editedLines(old_string, new_string) : [];
+  });
+  return counts.length > 0 ? counts.reduce((sum, count) => sum + count) : undefined;
+}
+
+/**
+ * Without the lines around the change, which only say where it is. The longer side counts, so that an edit that only
+ * deletes doesn't look empty.
+ */
+function editedLines(before: string, after: string): number {
+  const [old, now] = [before, after].map((text) => text.replace(/\n$/, "").split("\n")) as [string[], string[]];
+  const shorter = Math.min(old.length, now.length);
+  let start = 0;
+  while (start < shorter && old[start] === now[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && old.at(-1 - end) === now.at(-1 - end)) end += 1;
+  return Math.max(old.length, now.length) - start - end;
 }
 
 /** With its closing separator; empty when the paths share none. */
