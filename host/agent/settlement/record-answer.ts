@@ -114,7 +114,8 @@ function answerMessage(
     content,
     writtenTurnFiles(availableSession(host, turn.sessionId), turn.turnMessageId, null),
   );
-  return withBlocks(createMessage("assistant", "Corvanta", content, blocks), notices);
+  const message = createMessage("assistant", "Corvanta", content, blocks);
+  return withBlocks(isModelReply(reply) ? message : { ...message, isFailure: true }, notices);
 }
 
 /** A message with blocks shows only those, so its text becomes the first. */

@@ -27,11 +27,15 @@ export function permissionSummary(approval: ApprovalRequest, { lines, characters
   const targets = fileTargets(approval);
   const isLong = characters > alwaysInView.characters;
   if (targets.length <= 1 && lines <= alwaysInView.lines && !isLong) return null;
-  if (targets.length === 1 && approval.overwrites?.some(({ path, diff }) => diff && path === targets[0]?.name)) return null;
+  if (targets.length === 1 && approval.overwrites?.some(({ path, diff }) => diff && path === targets[0]?.name))
+    return null;
   const folder = sharedFolder(targets.map(({ name }) => name));
   // The text of an operation also repeats its path and what surrounds a change.
   const written = targets.map((target) => target.lines ?? Number.NaN).reduce((sum, count) => sum + count, 0);
-  const size = [linesLabel(targets.length > 0 && written > 0 ? written : lines), ...(isLong && targets.length === 0 ? [t("characters", { count: characters })] : [])];
+  const size = [
+    linesLabel(targets.length > 0 && written > 0 ? written : lines),
+    ...(isLong && targets.length === 0 ? [t("characters", { count: characters })] : []),
+  ];
   return {
     targets: targets.map((target) => ({ ...target, name: target.name.slice(folder.length) })),
     folder,

@@ -51,6 +51,13 @@ test("a pasted log shows its beginning, and all of it on request", async () => {
   expect(shownLines()).toBe(12);
 });
 
+test("a failed turn stays one when the thread has forgotten its steps", () => {
+  showThread({
+    messages: [prompt(), { ...message("reply", 4, { content: "The service refused." }), isFailure: true }],
+  });
+  expect(textsOf(".turn-work-word")).toEqual(["执行失败"]);
+});
+
 test("a turn thinks, reads, streams its answer and ends folded with one footer", async () => {
   reportExecution(working);
   showThread({ messages: [prompt()] });

@@ -1,8 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { Session } from "../../../shared/session/session.ts";
+import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { bootstrapData, openPage, storedSession } from "../fake-bridge.fixture.ts";
 import { sessionDetailCache } from "../guards.ts";
 import { state } from "../state.ts";
+import { pendingSubmissions } from "../stores.ts";
 import { refreshAfterChange, refreshBootstrap } from "./bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
@@ -74,6 +75,15 @@ test("a thread opened before is shown before the host answers", async () => {
   reads.get("a")!.resolve(storedSession("a", { title: "As it is" }));
   await opening;
   expect(sessionDetailCache.get("a")?.title).toBe("As it is");
+});
+
+test("a prompt that was cut off while the user was elsewhere isn't called work under way", async () => {
+  const cutOff: SessionMessage = { id: "turn", role: "user", title: "You", content: "Go on", timestampLabel: "" };
+  pendingSubmissions.set("submission", "a", cutOff, null, "paused");
+  const opening = handleOpenSession("a");
+  reads.get("a")!.resolve(storedSession("a", { messages: [cutOff] }));
+  await opening;
+  expect(state.submitting).toBe(false);
 });
 
 test("a thread that is open isn't called unopened when only the list can't be read again", async () => {

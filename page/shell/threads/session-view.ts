@@ -5,7 +5,7 @@ import { threadMeta, updateThreadMeta } from "../sidebar/marks-store.ts";
 import { threadLeft } from "../signals.ts";
 import type { SessionNavigation } from "../state/session-view.ts";
 import { state } from "../state.ts";
-import { sessionRuntimeProjectionStore } from "../stores.ts";
+import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 import {
   hydrateTaskTimeline,
   resetTurnRuntimeProjection,
@@ -38,6 +38,8 @@ export function applySessionView(session: Session, navigation?: SessionNavigatio
   state.toolActionResults = session.toolActionResults ?? [];
   state.submissionQueue = projection?.queue ?? null;
   state.pendingApproval = projection?.pendingApproval ?? null;
+  // Work that was cut off while the user was elsewhere would look like work under way.
+  pendingSubmissions.deleteByMessageIds(new Set(session.messages.map(({ id }) => id)));
   syncViewingSessionOperation();
   if (threadMeta(session.id).unread) updateThreadMeta(session.id, { unread: false });
   setActiveView("workbench");

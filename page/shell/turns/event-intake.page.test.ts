@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { event, queue, submission, summary } from "../../runtime/session-records.fixture.ts";
 import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
+import { threadMeta } from "../sidebar/marks-store.ts";
 import { state } from "../state.ts";
 import { handleRuntimeEvent } from "./event-intake.ts";
 
@@ -38,4 +39,25 @@ test("a thread that the host has started by itself appears in the list, for whic
   for (const number of [1, 2]) handleRuntimeEvent(event(number, { sessionId: "started" }));
   await eventually(() => expect(state.bootstrap!.recentSessions).toMatchObject([{ id: "started" }]));
   expect(getBootstrapData).toHaveBeenCalledOnce();
+});
+
+test("a thread in the background whose work was cut off is marked, and one that the user paused isn't", () => {
+  openPage({ getBootstrapData: () => new Promise(() => {}) });
+  state.session = storedSession("viewed");
+  for (const userPaused of [true, false]) {
+    const sessionId = `paused-by-user-${userPaused}`;
+    const halted = { ...queue(2, submission({ status: "paused" })), sessionId };
+    const sessionProjection = lifecycle(sessionId, 1, { lifecycleState: "paused", userPaused });
+    handleRuntimeEvent(
+      event(1, {
+        sessionId,
+        submissionId: "submission-1",
+        queue: halted,
+        sessionProjection,
+        runtimeSummary: summary("draft"),
+        step: { ...event(1).step, status: "done" },
+      }),
+    );
+    expect(threadMeta(sessionId).unread ?? false).toBe(!userPaused);
+  }
 });

@@ -21,6 +21,7 @@ export function settleTurn(event: RuntimeEvent): void {
   if (runtimeEventKeepsSessionRunning(event) || !chainAllowsRuntimeSettlement(state.taskChainBySession[sessionId]))
     return;
   const turnMessageId = event.turnMessageId ?? event.step.turnMessageId;
+  if (isCutOff(event) && !isViewedSession(sessionId)) updateThreadMeta(sessionId, { unread: true });
   if (isFirstNewsOfEnd(event, turnMessageId)) {
     if (!isViewedSession(sessionId)) updateThreadMeta(sessionId, { unread: true });
     else if (summary.state === "completed") markThreadLiveTailCompleted(turnMessageId ?? state.operationTurnMessageId);
@@ -35,6 +36,12 @@ export function settleTurn(event: RuntimeEvent): void {
     operationSessionId,
   });
   if (settles) clearOperation();
+}
+
+/** By a failure in the midst of the work, which waits until the user resumes it. */
+function isCutOff({ submissionId, queue, sessionProjection }: RuntimeEvent): boolean {
+  if (sessionProjection?.lifecycleState !== "paused" || sessionProjection.userPaused) return false;
+  return queue?.items.some((item) => item.submissionId === submissionId && item.status === "paused") === true;
 }
 
 function isFirstNewsOfEnd(event: RuntimeEvent, turnMessageId: string | null | undefined): boolean {
