@@ -1,6 +1,7 @@
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
+import { prepareBrowserProfile } from "./browser-profile.ts";
 import type { WindowLook } from "./window-look.ts";
 
 const names = ["chromium", "chromium-browser", "google-chrome", "google-chrome-stable"];
@@ -28,6 +29,8 @@ export function findBrowser(env = process.env): string {
 
 export interface BrowserOptions {
   profile: string;
+  /** Its pages alone may use the clipboard, the microphone and the like. */
+  applicationOrigin: string;
   hidden: boolean;
   look: WindowLook;
   /** The picture that stands for the window, as a data address. */
@@ -40,6 +43,7 @@ export interface BrowserOptions {
 
 /** Starts the browser on the profile with one empty window that has neither tabs nor an address bar. */
 export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
+  prepareBrowserProfile(options.profile, options.applicationOrigin);
   const { x, y, width, height, background, isDarkerThanDesktop } = options.look;
   const startPage = `<html style="background:${background}"><title>Corvanta</title><link rel="icon" href="${options.icon ?? "data:,"}">`;
   return chromium.launchPersistentContext(options.profile, {

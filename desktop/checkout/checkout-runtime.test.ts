@@ -1,16 +1,21 @@
 import { execFileSync } from "node:child_process";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { expect, test } from "vitest";
 import { createSecureStorage } from "./system/secure-storage.ts";
 
 /** Runs a fixture in a process of its own on the folder, which is removed afterwards, and returns what it printed. */
 function outcomeOf(fixture: string, folder: string) {
-  const args = ["--disable-warning=ExperimentalWarning", join(import.meta.dirname, fixture), folder];
-  const printed = execFileSync(process.execPath, args, { encoding: "utf8" });
+  const outcome = printedBy(fixture, folder);
   rmSync(folder, { recursive: true, force: true });
-  return JSON.parse(printed);
+  return outcome;
+}
+
+function printedBy(fixture: string, folder: string) {
+  const args = ["--disable-warning=ExperimentalWarning", join(import.meta.dirname, fixture), folder];
+  return JSON.parse(execFileSync(process.execPath, args, { encoding: "utf8" }));
 }
 
 test("pages seek in media of a registered scheme, have a menu in text fields and can't leave their address; a reload cancels a dialog", {
@@ -71,4 +76,23 @@ test("a key file that a crash left empty is set aside", () => {
 test("a guarded window closes only when the guard agrees, and reloads without asking it", { timeout: 180_000 }, () => {
   const outcome = outcomeOf("guarded-window.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")));
   expect(outcome).toEqual({ afterReload: 0, textAfterRefusal: "Work", questions: 2 });
+});
+
+test("the browser keeps nothing that was typed, forgets what it had saved, and asks the user for nothing", {
+  timeout: 180_000,
+}, () => {
+  const folder = mkdtempSync(join(tmpdir(), "desktop-"));
+  const saves = join(folder, "profile", "browser", "Default");
+  mkdirSync(saves, { recursive: true });
+  const saved = new DatabaseSync(join(saves, "Login Data"));
+  saved.exec("CREATE TABLE kept (text); INSERT INTO kept VALUES ('typed-key')");
+  saved.close();
+  expect(printedBy("typed-secrets.fixture.ts", folder)).toEqual({
+    pasted: "copied",
+    states: ["granted", "granted", "granted", "denied", "denied"],
+  });
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const keeping = files.filter(({ parentPath, name }) => readFileSync(join(parentPath, name)).includes("typed-"));
+  expect(keeping.map(({ name }) => name)).toEqual([]);
+  rmSync(folder, { recursive: true, force: true });
 });

@@ -156,6 +156,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     const context = await startBrowser({
       ...options,
       profile: join(options.profile, "browser"),
+      applicationOrigin: schemeOrigin(options.applicationScheme),
       look: readWindowLook(lookFile),
     });
     browserVersion = context.browser()?.version() ?? browserVersion;
@@ -167,12 +168,6 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       context.route(
         ({ origin }) => origins.has(origin),
         (route, request) => answerWith(route, request.url(), origins.get(new URL(request.url()).origin)!, schemes),
-      ),
-      context.grantPermissions(
-        ["clipboard-read", "clipboard-write", "notifications", "microphone", "camera", "local-network-access"],
-        {
-          origin: schemeOrigin(options.applicationScheme),
-        },
       ),
       readScreens(context),
     ]);

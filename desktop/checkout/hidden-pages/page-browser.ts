@@ -1,11 +1,12 @@
 // Each hidden page has a browser of its own. It shares nothing with the workbench, and ending it always works.
 import { spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { findBrowser } from "../browser.ts";
+import { prepareBrowserProfile } from "../browser-profile.ts";
 import { DevtoolsPipe } from "./devtools-pipe.ts";
 
 export interface PageBrowser {
@@ -52,9 +53,7 @@ process.once("exit", () => {
 export function startPageBrowser(moreSwitches: readonly string[]): PageBrowser {
   const program = findBrowser();
   const profile = mkdtempSync(join(tmpdir(), "corvanta-page-"));
-  // The switch against it no longer keeps the browser from offering a translation over a page in a window.
-  mkdirSync(join(profile, "Default"));
-  writeFileSync(join(profile, "Default/Preferences"), JSON.stringify({ translate: { enabled: false } }));
+  prepareBrowserProfile(profile);
   const hasGroup = process.platform !== "win32";
   const child = spawn(program, [`--user-data-dir=${profile}`, ...switches, ...moreSwitches], {
     stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
