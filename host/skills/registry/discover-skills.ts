@@ -3,7 +3,7 @@ import { readdirSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { isNonBlank, isText } from "../../../shared/rules.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
-import { readFrontMatter, withoutByteOrderMark } from "../../core/front-matter.ts";
+import { frontMatterLength, readFrontMatter, withoutByteOrderMark } from "../../core/front-matter.ts";
 import { pathWithinWorkspace } from "../../permissions/security/canonical-path.ts";
 import type { ProjectFileReader } from "../../permissions/security/project-files.ts";
 import { MARKDOWN_FILE, SKILL_LIMITS } from "../packages/package-content.ts";
@@ -16,22 +16,37 @@ const origins = {
   personal: { summary: "Personal skill.", sourceLabel: "Personal SKILL.md", managedBy: "personal-library" },
 } as const;
 
+/**
+ * What the files of one workspace may hold together. Whoever made the project chose how many there are, and each prompt
+ * reads them several times on the host's thread.
+ */
+const WORKSPACE_LIMITS = { files: 1_000, bytes: 8 * 1024 * 1024, headers: 128 * 1024 };
+
 export function loadPersonalSkills(skillsDir: string): SkillRegistryEntry[] {
   const read = (path: string) => readRegularFile(path, SKILL_LIMITS.markdown);
   return buildEach(markdownFilesOf(skillsDir), read, (path, bytes) => buildMarkdownSkill("personal", path, bytes));
 }
 
 export function loadWorkspaceSkills(workspacePath: string, readProjectFile: ProjectFileReader): SkillRegistryEntry[] {
-  const read = (path: string) => readProjectFile(path, SKILL_LIMITS.markdown).bytes;
+  const room = { ...WORKSPACE_LIMITS };
+  function read(path: string): Buffer | undefined {
+    if (room.files-- <= 0) return undefined;
+    const { bytes } = readProjectFile(path, Math.min(SKILL_LIMITS.markdown, room.bytes));
+    room.bytes -= bytes?.length ?? 0;
+    return bytes;
+  }
+  function buildSkill(path: string, bytes: Buffer): SkillRegistryEntry | null {
+    const length = frontMatterLength(bytes.toString());
+    if (length > room.headers) return null;
+    room.headers -= length;
+    return buildMarkdownSkill("workspace", path, bytes);
+  }
   const toolFiles = entriesOf(workspaceToolFolder(workspacePath)).filter((path) => /\.json$/i.test(path));
   // The folder counts too: it is the package that the model may list.
   const markdownFiles = markdownFilesOf(workspaceSkillRoot(workspacePath)).filter((path) =>
     pathWithinWorkspace(workspacePath, dirname(path)),
   );
-  return [
-    ...buildEach(markdownFiles, read, (path, bytes) => buildMarkdownSkill("workspace", path, bytes)),
-    ...buildEach(toolFiles, read, buildToolEntry),
-  ];
+  return [...buildEach(markdownFiles, read, buildSkill), ...buildEach(toolFiles, read, buildToolEntry)];
 }
 
 function markdownFilesOf(root: string): string[] {

@@ -14,13 +14,16 @@ type LoadedInstall = Pick<SkillInstallReceipt, "identity" | "operationId" | "tar
 
 const external: InstallMetadata = { management: "external", removable: false, runtimeRequirements: [] };
 
+/** Many times what the most files of a package need. A project can bring any number of these. */
+const MAX_MANIFEST_BYTES = 1024 * 1024;
+
 /** Each receipt holds a whole registry and never changes, so it is parsed once. */
 const verdicts = new Map<string, { stamp: string; install: LoadedInstall | null }>();
 
 export function inspectInstalledSkillMetadata(path: string, markdownBytes: Uint8Array): InstallMetadata {
   const folder = dirname(resolve(path));
   try {
-    const manifest = SkillInstallManifest.parse(readJson(join(folder, MANIFEST_FILE)));
+    const manifest = SkillInstallManifest.parse(readJson(join(folder, MANIFEST_FILE), MAX_MANIFEST_BYTES));
     const install = loadedInstallOf(receiptPath(dirname(folder), manifest.requestId));
     const isManaged =
       manifest.files.some((file) => file.path === MARKDOWN_FILE && file.sha256 === skillSha256(markdownBytes)) &&
@@ -42,7 +45,9 @@ function loadedInstallOf(path: string): LoadedInstall | null {
   const known = verdicts.get(path);
   if (known?.stamp === stamp) return known.install;
 
-  const receipt = SkillInstallReceipt.parse(readJson(path));
+  // A broken one isn't read again either.
+  verdicts.set(path, { stamp, install: null });
+  const receipt = SkillInstallReceipt.parse(readJson(path, SKILL_LIMITS.total));
   const { identity, operationId, targetPath, filesVerified, registryVerified, loaded } = receipt;
   const isLoaded = isSuccessfulReceipt(receipt) && filesVerified && registryVerified && loaded;
   const install = isLoaded ? { identity, operationId, targetPath } : null;
@@ -50,7 +55,7 @@ function loadedInstallOf(path: string): LoadedInstall | null {
   return install;
 }
 
-const readJson = (path: string): unknown => JSON.parse(readRegularFile(path, SKILL_LIMITS.total).toString());
+const readJson = (path: string, mostBytes: number): unknown => JSON.parse(readRegularFile(path, mostBytes).toString());
 
 /** In an opened project any name may be a link to a device or to a huge file. */
 export function readRegularFile(path: string, limit: number): Buffer {

@@ -1,6 +1,7 @@
 import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { processorMs } from "../../../shared/processor-time.fixture.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
 import { createTestHost, folderWith } from "../../test-host.fixture.ts";
 import { parseSkillHeader } from "../packages/skill-header.ts";
@@ -18,6 +19,20 @@ const compose = (path: string, skills: unknown[] = []) =>
   });
 const ownSkills = (...given: Parameters<typeof compose>) =>
   compose(...given).skills.filter(({ scope }) => scope !== "system");
+
+test("a project's endless headers don't hold the host, and hide no other skill", () => {
+  const header = (keys: number) => `---\n${Array.from({ length: keys }, (_, n) => `key${n}: 1\n`).join("")}---\nBody`;
+  const many = Array.from({ length: 200 }, (_, n) => [`.corvanta/skills/many-${n}/SKILL.md`, header(1_200)]);
+  const workspace = folderWith({
+    ".corvanta/skills/a-trap/SKILL.md": header(40_000),
+    ".corvanta/skills/an-honest-one/SKILL.md": skillText(),
+    ...Object.fromEntries(many),
+  });
+  let names: string[] = [];
+  expect(processorMs(() => (names = ownSkills(workspace).map(({ id }) => id)))).toBeLessThan(3_000);
+  expect(names).toContain("workspace-skill:an-honest-one");
+  expect(names).not.toContain("workspace-skill:a-trap");
+});
 
 test("finds a workspace's skills and tool files, and passes over what is broken", () => {
   const workspace = folderWith({
