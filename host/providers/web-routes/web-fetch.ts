@@ -1,3 +1,4 @@
+import type { ServerFilter } from "../../core/http/checked-connections.ts";
 import { relayFetch } from "../relay/relay-web.ts";
 import type { ProviderService } from "../service/provider-service.ts";
 import { resolveRoute } from "../service/route-resolution.ts";
@@ -39,9 +40,14 @@ export async function fetchWeb(
   options: WebRequestOptions = {},
 ): Promise<LabelledResult<GroundedFetchBundle>> {
   const policy = webPolicy(service, options);
+  // A host that was public when the user named it must not become a private one on the way.
+  const servers = new Map<string, Promise<ServerFilter>>();
   const checkTarget: TargetCheck = async (url) => {
     assertNotBlocked(url.href, blockedDomains);
-    await assertPublicOrConsented(url, { allowed: policy?.()?.allow ?? [], personText: options.personText ?? "" });
+    const consent = { allowed: policy?.()?.allow ?? [], personText: options.personText ?? "" };
+    const allowsServer = servers.get(url.host) ?? assertPublicOrConsented(url, consent);
+    servers.set(url.host, allowsServer);
+    return allowsServer;
   };
   await checkTarget(assertWebTargetAllowed(address, policy?.()));
   const fetchDirectly = () => fetchWebNative(address, options.timeoutMs ?? WEB_FETCH_TIMEOUT_MS, policy, checkTarget);

@@ -1,12 +1,16 @@
 // What a captured site may reach: itself, and public addresses that the user's web rules allow.
 import { lookup } from "node:dns/promises";
 import type { HiddenPageOptions } from "../../../../shared/system/hidden-pages.ts";
-import { isPrivateAddress, isPrivateHost, plainHostName } from "../../../providers/web/native/private-hosts.ts";
-import { assertWebTargetAllowed, type WebPolicy } from "../../../providers/web/native/web-target-policy.ts";
+import type { ServerFilter } from "../../../core/http/checked-connections.ts";
+import { isPrivateHost, isPublicAddress, plainHostName } from "../../../providers/web/native/private-hosts.ts";
+import {
+  assertWebTargetAllowed,
+  type TargetCheck,
+  type WebPolicy,
+} from "../../../providers/web/native/web-target-policy.ts";
 
 export interface SiteReach extends Required<Pick<HiddenPageOptions, "allowsRequest" | "allowsServer">> {
-  /** Throws for an address that is out of reach. */
-  check(url: URL): Promise<void>;
+  check: TargetCheck;
 }
 
 /** The user has approved the target, so it may be a private address. No other may, not even another port of it. */
@@ -16,17 +20,20 @@ export async function reachOf(targetUrl: string, policy?: WebPolicy): Promise<Si
   const ownServers = await lookup(plainHostName(target), { all: true }).catch(() => []);
   const privateHosts = new Map<string, Promise<boolean>>();
 
-  async function check(url: URL): Promise<void> {
+  const isOwnServer: ServerFilter = (ip) => ownServers.some(({ address }) => address === ip);
+
+  async function check(url: URL): Promise<ServerFilter> {
     assertWebTargetAllowed(url.href, policy?.());
-    if (url.host === target.host) return;
+    if (url.host === target.host) return (ip) => isPublicAddress(ip) || isOwnServer(ip);
     const host = plainHostName(url);
     if (!privateHosts.has(host)) privateHosts.set(host, isPrivateHost(host));
     if (await privateHosts.get(host)) throw new Error(`The site may not reach the private address ${url.host}.`);
+    return isPublicAddress;
   }
 
   return {
     check,
     allowsRequest: ({ address }) => check(new URL(address)).then(() => true),
-    allowsServer: (ip) => !isPrivateAddress(ip) || ownServers.some(({ address }) => address === ip),
+    allowsServer: (ip) => isPublicAddress(ip) || isOwnServer(ip),
   };
 }

@@ -3,14 +3,17 @@ import { lookup } from "node:dns/promises";
 import { BlockList, isIP } from "node:net";
 import { securityDomainMatches } from "../../../../shared/approvals/domain-rules.ts";
 import { words } from "../../../../shared/text/words.ts";
+import type { ServerFilter } from "../../../core/http/checked-connections.ts";
 
 const privateRanges = new BlockList();
 for (const range of words(`
   0.0.0.0/8 10.0.0.0/8 100.64.0.0/10 127.0.0.0/8 169.254.0.0/16 172.16.0.0/12 192.168.0.0/16
-  ::/127 fc00::/7 fe80::/10
+  ::/96 fc00::/7 fe80::/10 fec0::/10
 `)) {
   const [network = "", bits] = range.split("/");
   privateRanges.addSubnet(network, Number(bits), familyOf(network));
+  // A gateway between IPv6 and IPv4 takes the IPv4 address from the end of such a one.
+  if (isIP(network) === 4) privateRanges.addSubnet(`64:ff9b::${network}`, 96 + Number(bits), "ipv6");
 }
 
 /** What the user has opened to requests. */
@@ -21,13 +24,18 @@ export interface PrivateHostConsent {
   personText: string;
 }
 
-export async function assertPublicOrConsented(url: URL, { allowed, personText }: PrivateHostConsent): Promise<void> {
+/** Returns the servers that the request may reach, since the name can lead elsewhere by then. */
+export async function assertPublicOrConsented(
+  url: URL,
+  { allowed, personText }: PrivateHostConsent,
+): Promise<ServerFilter> {
   const host = plainHostName(url);
+  if (!(await isPrivateHost(host))) return isPublicAddress;
   const isNamed = personText
     .toLowerCase()
     .match(/[\w.:[\]-]+/g)
     ?.some((word) => word.replace(/[.:]+$/, "") === url.host);
-  if (isNamed || allowed.some((rule) => securityDomainMatches(host, rule)) || !(await isPrivateHost(host))) return;
+  if (isNamed || allowed.some((rule) => securityDomainMatches(host, rule))) return () => true;
   throw new Error(
     `Web security refuses the local or private address ${url.host}, which the user has not named or allowed.`,
   );
@@ -49,6 +57,7 @@ export async function isPrivateHost(host: string): Promise<boolean> {
 }
 
 export const isPrivateAddress = (ipAddress: string): boolean => privateRanges.check(ipAddress, familyOf(ipAddress));
+export const isPublicAddress: ServerFilter = (ipAddress) => !isPrivateAddress(ipAddress);
 
 function familyOf(address: string): "ipv4" | "ipv6" {
   return isIP(address) === 4 ? "ipv4" : "ipv6";

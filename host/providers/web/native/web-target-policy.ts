@@ -1,13 +1,14 @@
 // Decides which web addresses may be contacted, before the first request and before every redirect.
 
 import { type NetworkRules, securityDomainMatches } from "../../../../shared/approvals/domain-rules.ts";
+import { connectionsTo, type ServerFilter } from "../../../core/http/checked-connections.ts";
 import { plainHostName } from "./private-hosts.ts";
 
 /** Returns the rules as they are now, so that a change holds from the next request on. */
 export type WebPolicy = () => NetworkRules | undefined;
 
-/** A further check of each address, just before it is requested; it throws to refuse. */
-export type TargetCheck = (url: URL) => Promise<void>;
+/** A further check of each address, just before it is requested; it throws to refuse, or names the servers to ask. */
+export type TargetCheck = (url: URL) => Promise<ServerFilter>;
 
 const redirectStatuses = new Set([301, 302, 303, 307, 308]);
 const mostRedirects = 5;
@@ -37,8 +38,8 @@ export async function fetchWithWebPolicy(
 ): Promise<Response> {
   let url = assertWebTargetAllowed(address, policy?.());
   for (let redirects = 0; ; redirects += 1) {
-    await checkTarget?.(url);
-    const response = await fetch(url, { ...request, redirect: "manual" });
+    const dispatcher = checkTarget && (await connectionsTo(await checkTarget(url)));
+    const response = await fetch(url, { ...request, redirect: "manual", dispatcher } as RequestInit);
     if (!redirectStatuses.has(response.status)) return response;
     await response.body?.cancel();
     const location = response.headers.get("location");
