@@ -142,6 +142,8 @@ export const ToolLoopResumeState = z
     llmWikiToolCorrectionAttempted: z.boolean(),
     feishuDocToolCorrectionAttempted: z.boolean(),
     consecutiveNoProgressToolRounds: count,
+    /** Digests of the last rounds, newest first. */
+    recentRounds: z.array(z.string()).max(100).optional(),
     lastEditFileFailureUserMessage: z.string().nullable(),
     /** Failures for each cache key. */
     toolCallFailureMemo: entryList(count),

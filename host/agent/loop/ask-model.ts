@@ -42,6 +42,8 @@ export async function requestToolLoopContinuation(
   request: LoopRequest,
 ): Promise<ProviderCompletion> {
   const isStored = checkpointRequest(host, turn, request);
+  const compactions = () => host.contextSurfaces.get(turn.sessionId)?.revision;
+  const compactedBefore = compactions();
   const canPause = () => isStored && !host.cancelledSessions.has(turn.sessionId);
 
   const reply = await askModel(host, turn, { toolContinuation: request.continuation }).catch((error: unknown) => {
@@ -53,6 +55,8 @@ export async function requestToolLoopContinuation(
       `Provider continuation was interrupted. ${retained}`,
     );
   });
+  // The model may have to read again what the summary left out.
+  if (compactions() !== compactedBefore) turn.loop.progress.recentRounds = [];
   if (isModelReply(reply) || !canPause()) return reply;
 
   reportProviderFailure(host, reply);

@@ -63,8 +63,14 @@ export function forceFinalAnswer(
   const summary = summaryOf(turn);
   const title = summary?.budgetTitle ?? "Tool budget reached - composing final answer";
   host.pushRuntimeStep("provider", title, "The model was asked to answer from what it has gathered.", "active");
-  return tellModel(summary?.finalResults(reply.toolCalls ?? []) ?? toolResults, "final");
+  return tellModel(summary?.finalResults(reply.toolCalls ?? []) ?? [...toolResults, sayWhatIsLeft], "final");
 }
+
+const sayWhatIsLeft = {
+  tool_use_id: "forced-final-rest",
+  content:
+    "[system] If the task isn't finished, say in the user's language what is done and what is left. The user can ask you to continue.",
+};
 
 function appendToolLoopContinuationNudge(
   host: CorvantaBackendHost,

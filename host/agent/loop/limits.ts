@@ -1,7 +1,10 @@
-/** The rounds of tool calls that a turn may take without hearing from the user. */
-export const maxInformationalToolLoops = 40;
+/** The rounds of tool calls that a turn may take without hearing from the user. Only a runaway model needs so many. */
+export const maxInformationalToolLoops = 1_000;
 
 /** The rounds in a row that may bring nothing new before the model has to answer. */
 export const maxNoProgressInformationalToolRounds = 3;
+
+/** The same for rounds with commands, which may be waiting for something. */
+export const maxRepeatedCommandRounds = 10;
 
 export const budgetExhausted = `This informational tool call was not executed because the informational tool budget of ${maxInformationalToolLoops} was exhausted.`;

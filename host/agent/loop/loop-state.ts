@@ -10,7 +10,8 @@ import { createCorrectionState, type SideEffectCorrectionState } from "../../per
 import type { FilesBehindResult } from "../tools/cached-results.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { answerCalls } from "./answer-calls.ts";
-import { maxInformationalToolLoops, maxNoProgressInformationalToolRounds } from "./limits.ts";
+import { maxInformationalToolLoops } from "./limits.ts";
+import { progressAfter } from "./progress.ts";
 
 export interface LoopingTurn extends Turn {
   readonly loop: LoopState;
@@ -42,8 +43,6 @@ export interface LoopState {
   /** How often a call has failed, by cache key. */
   readonly failures: Map<string, number>;
   readonly searchesByTopic: Map<string, number>;
-  /** A call of the running round has brought something new. */
-  hasNews: boolean;
   readonly correction: SideEffectCorrectionState;
   replayRounds: number;
   isOutlineDemanded: boolean;
@@ -57,6 +56,7 @@ export function createLoopState(): LoopState {
     toolLoopCount: 0,
     progress: {
       consecutiveNoProgressToolRounds: 0,
+      recentRounds: [],
       noProgressBudgetExhausted: false,
       noProgressExecutedToolCalls: [],
       noProgressExecutedToolResults: [],
@@ -79,7 +79,6 @@ export function createLoopState(): LoopState {
     files: new Map(),
     failures: new Map(),
     searchesByTopic: new Map(),
-    hasNews: false,
     correction: createCorrectionState(),
     replayRounds: 0,
     isOutlineDemanded: false,
@@ -123,22 +122,18 @@ export function storedLoopState(loop: LoopState) {
   };
 }
 
-export function countRound(
-  loop: LoopState,
-  { previousToolCalls: calls, toolResults: results }: ToolContinuation,
-): void {
-  const { progress, hasNews } = loop;
+export function countRound(loop: LoopState, round: ToolContinuation): void {
+  const { progress } = loop;
+  const { previousToolCalls: calls, toolResults: results } = round;
   loop.toolLoopCount += 1;
-  loop.hasNews = false;
+  Object.assign(progress, progressAfter(progress, round));
   progress.lastExecutedToolCalls = calls;
   progress.lastExecutedToolResults = results;
-  progress.consecutiveNoProgressToolRounds = hasNews ? 0 : progress.consecutiveNoProgressToolRounds + 1;
-  progress.noProgressBudgetExhausted ||=
-    progress.consecutiveNoProgressToolRounds >= maxNoProgressInformationalToolRounds;
 
   // A model may use an id again in a later round.
+  const isFruitless = progress.consecutiveNoProgressToolRounds > 0;
   const fruitless = answerCalls(
-    { content: "", toolCalls: hasNews ? [] : [...progress.noProgressExecutedToolCalls, ...calls] },
+    { content: "", toolCalls: isFruitless ? [...progress.noProgressExecutedToolCalls, ...calls] : [] },
     [...progress.noProgressExecutedToolResults, ...results],
   );
   progress.noProgressExecutedToolCalls = fruitless.previousToolCalls;

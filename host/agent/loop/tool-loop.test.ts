@@ -124,7 +124,8 @@ test("a loop without progress is told to answer, and ends even if the model won'
   expect(thread.answer()).toContain("It says a.");
 
   await thread.ask("Think harder", ...Array(6).fill(read("a.txt")));
-  expect(thread.answer()).toContain("without reaching an answer");
+  expect(thread.answer()).toBe("到目前为止没有改动文件。");
+  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({ title: "任务还没有做完" });
   expect(thread.statuses()).toEqual(["completed", "failed"]);
 });
 

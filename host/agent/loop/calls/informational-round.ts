@@ -17,7 +17,6 @@ import { summaryOf } from "../summaries.ts";
 const mostFailuresOfOneCall = 2;
 const mostSearchesOnOneTopic = 3;
 const mostWikiSearches = 100;
-const foundNothing = /^\(no matches\)$|"items":\s*\[\]/m;
 
 /** Runs the calls side by side. An abort ends the wait at once and keeps what has come back by then. */
 export async function runInformationalCalls(
@@ -115,7 +114,6 @@ function learnFrom(host: CorvantaBackendHost, loop: LoopState, call: ToolCallUse
     return;
   }
 
-  loop.hasNews ||= !loop.results.has(key) && !foundNothing.test(result.content.slice(0, 200));
   if (uncachedTools.includes(call.name)) return;
   loop.calls.set(key, call);
   loop.results.set(key, result);

@@ -1,7 +1,6 @@
 // What stops a reply as a whole, before any of its calls is looked at.
 
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
-import { isNonBlank } from "../../../../shared/rules.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { canonicalSecurityPath } from "../../../permissions/security/canonical-path.ts";
@@ -16,6 +15,7 @@ import { unreadableCalls } from "../cut-replies.ts";
 import { budgetExhausted, maxInformationalToolLoops } from "../limits.ts";
 import { isBudgetSpent, type LoopingTurn } from "../loop-state.ts";
 import { type LoopStep, nextRound } from "../loop-step.ts";
+import { settleUnfinished } from "../unfinished-answer.ts";
 import { changesSomething } from "./sort-calls.ts";
 
 export function objectToReply(
@@ -32,27 +32,27 @@ export function objectToReply(
   );
 }
 
-/** A model that has only been looking must answer now. It may still make the one change for which it was looking. */
+/** A model that gets no further must answer now. It may still make the one change for which it was looking. */
 function spentBudget(host: CorvantaBackendHost, turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
-  const { loop, sessionId } = turn;
-  if (!isBudgetSpent(loop)) return null;
-  const acts = (reply.toolCalls ?? []).filter(changesSomething);
-  if (acts.length === 0) {
-    closeCalls(host, turn, reply, [], budgetExhausted);
-    const content = "The model kept calling tools without reaching an answer. Start a new turn to continue.";
-    return (
-      forceFinalAnswer(host, turn, reply) ??
-      settleAsFailed(reply, [reply.content, content].filter(isNonBlank).join("\n\n"))
-    );
-  }
+  if (!isBudgetSpent(turn.loop) || mayStillAct(host, turn, reply)) return null;
+  closeCalls(host, turn, reply, [], budgetExhausted);
+  return forceFinalAnswer(host, turn, reply) ?? settleUnfinished(host, turn, reply);
+}
 
+function mayStillAct(host: CorvantaBackendHost, { sessionId, loop }: LoopingTurn, reply: ProviderCompletion): boolean {
+  const acts = (reply.toolCalls ?? []).filter(changesSomething);
   const session = availableSession(host, sessionId);
-  const runsUnasked = acts.some((call) => host.providerCommandPermission(session, call)?.decision === "allow");
-  const roundsLeft = maxInformationalToolLoops - loop.toolLoopCount;
-  if (roundsLeft > 0 || (roundsLeft === 0 && !runsUnasked)) return null;
-  const stop = `Command continuation stopped because the ${maxInformationalToolLoops}-round tool budget was exhausted. No further commands were executed. Start a new turn to continue.`;
-  closeCalls(host, turn, reply, [], stop);
-  return settleAsFailed(reply, stop);
+  const runsUnasked =
+    host.permissionAccess.isFullAccess() ||
+    acts.some((call) => host.providerCommandPermission(session, call)?.decision === "allow");
+  // The user's answer gives the turn a new budget.
+  if (acts.length === 0 || !runsUnasked) return acts.length > 0;
+
+  const { lastExecutedToolCalls, toolLoopTerminalFallbackAttempted: wasToldToAnswer } = loop.progress;
+  if (loop.toolLoopCount > maxInformationalToolLoops) return false;
+  return wasToldToAnswer
+    ? acts.every(({ name }) => name === "write_file" || name === "edit_file")
+    : !lastExecutedToolCalls.some(changesSomething);
 }
 
 function duplicateIds(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {

@@ -15,11 +15,12 @@ import { logImageCalls } from "../../settlement/settle-turn.ts";
 import { isImage } from "../../turn/preparation/prepare-turn.ts";
 import type { Turn } from "../../turn/turn-record.ts";
 import { closeCalls } from "../answer-calls.ts";
-import { forceFinalAnswer, settleAsFailed } from "../check-answer.ts";
+import { forceFinalAnswer } from "../check-answer.ts";
 import { maxNoProgressInformationalToolRounds } from "../limits.ts";
 import { checkpointBeforeActing } from "../loop-checkpoints.ts";
 import type { LoopingTurn } from "../loop-state.ts";
 import { handedOver, type LoopStep, nextRound } from "../loop-step.ts";
+import { settleUnfinished } from "../unfinished-answer.ts";
 import { showRound } from "./informational-round.ts";
 
 /** Returns a response when a file that the reply names needs the user, is denied, or a grant ran the whole reply. */
@@ -88,10 +89,8 @@ export async function stageSideEffects(
       if (turn.loop.replayRounds <= maxNoProgressInformationalToolRounds)
         return nextRound(turn, reply, [...results, ...staging.results]);
       closeCalls(host, turn, reply, [...results, ...staging.results]);
-      return (
-        forceFinalAnswer(host, turn, reply) ??
-        settleAsFailed(reply, "The model kept repeating an action that was already done.")
-      );
+      turn.loop.progress.noProgressBudgetExhausted = true;
+      return forceFinalAnswer(host, turn, reply) ?? settleUnfinished(host, turn, reply);
     case "terminal":
       closeCalls(host, turn, reply, results, staging.content);
 

@@ -151,12 +151,15 @@ test("a command doesn't start when the application quits right after its approva
   expect(started).not.toHaveBeenCalled();
 });
 
-test("a model that never stops running allowed commands is stopped by the budget", async () => {
+test.each([
+  ["answers when it is told to", [{ text: "Marked; the rest is left." }], "Marked; the rest is left.", "completed"],
+  ["goes on for ever", Array(9).fill(run("touch mark")), "到目前为止没有改动文件。", "failed"],
+])("a model that repeats an allowed command and %s ends with an answer", async (_, more, answer, status) => {
   const thread = await startScriptedHost();
-  await thread.ask("Check the project", ...Array(60).fill(run("touch mark")));
   const { host, sessionId } = thread;
+  await thread.ask("Check the project", ...Array(12).fill(run("touch mark")), ...more);
   await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve", scope: "session" });
   await thread.rested();
-  expect(thread.answer()).toContain("40-round tool budget was exhausted");
-  expect([thread.requests().length, ...thread.statuses()]).toEqual([41, "failed"]);
+  expect(thread.requests().length).toBe(13);
+  expect([thread.answer(), ...thread.statuses()]).toEqual([answer, status]);
 });

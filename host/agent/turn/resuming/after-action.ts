@@ -19,6 +19,7 @@ import { answerCalls } from "../../loop/answer-calls.ts";
 import { requestToolLoopContinuation } from "../../loop/ask-model.ts";
 import { checkpointOfTurn, consumeCheckpointOfEndedTurn, storeCheckpoint } from "../../loop/loop-checkpoints.ts";
 import type { ResumableCheckpoint } from "../../loop/loop-state.ts";
+import { progressAfter, progressOf } from "../../loop/progress.ts";
 import { continueProviderToolLoopForHost } from "../../loop/tool-loop.ts";
 import { currentOwner } from "../../model-call/current-owner.ts";
 import { turnOwner } from "../turn-record.ts";
@@ -43,6 +44,7 @@ export async function continueRunCommandApproval(
     try {
       const turn = await restoreTurn(host, checkpoint, continuation.policyContext);
       turn.loop.hasActed = true;
+      Object.assign(turn.loop.progress, progressAfter(turn.loop.progress, checkpoint));
       turn.loop.htmlDelivery = continuation.htmlDelivery;
       const reply = await requestToolLoopContinuation(host, turn, checkpoint.resumeState.nextRequest);
       const response = await continueProviderToolLoopForHost(host, turn, reply);
@@ -116,9 +118,10 @@ function checkpointAfterAction(
   const kept = { frame, submitStartedAt, wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected };
   // The budget bounds what a turn does by itself: the user's approval gives it a new one.
   const budget = providerContinuationBudgetContext.getStore();
+  const isUnasked = budget?.turnMessageId === owner.turnMessageId;
   return {
     ...fresh,
-    toolLoopCount: budget?.turnMessageId === owner.turnMessageId ? budget.rounds + 1 : 1,
-    resumeState: { ...fresh.resumeState, ...kept },
+    toolLoopCount: isUnasked ? budget.rounds + 1 : 1,
+    resumeState: { ...fresh.resumeState, ...kept, ...(isUnasked && progressOf(before.resumeState)) },
   };
 }

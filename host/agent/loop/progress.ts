@@ -1,0 +1,58 @@
+// A turn may take hundreds of rounds as long as they don't repeat each other.
+import { hash } from "node:crypto";
+import type { ToolContinuation, ToolLoopResumeState } from "../../../shared/agent/tool-records.ts";
+import { toolCallCacheKey } from "../tools/cache-keys.ts";
+import { maxNoProgressInformationalToolRounds, maxRepeatedCommandRounds } from "./limits.ts";
+
+type Members =
+  | "consecutiveNoProgressToolRounds"
+  | "noProgressBudgetExhausted"
+  | "recentRounds"
+  | "toolLoopTerminalFallbackAttempted";
+type Progress = Required<Pick<ToolLoopResumeState, Members>>;
+
+export const progressOf = ({
+  consecutiveNoProgressToolRounds,
+  noProgressBudgetExhausted,
+  recentRounds = [],
+  toolLoopTerminalFallbackAttempted,
+}: ToolLoopResumeState): Progress => ({
+  consecutiveNoProgressToolRounds,
+  noProgressBudgetExhausted,
+  recentRounds,
+  toolLoopTerminalFallbackAttempted,
+});
+
+/** Enough to notice a model that goes in a circle of edits and tests. */
+const mostRemembered = 12;
+
+/** What changes with a round, which is new unless one of the last had the same calls with the same results. */
+export function progressAfter(before: Progress, round: Pick<ToolContinuation, "previousToolCalls" | "toolResults">) {
+  const digest = digestOf(round);
+  const isReadable = round.previousToolCalls.some(({ unreadable }) => !unreadable);
+  if (isReadable && !before.recentRounds.includes(digest)) {
+    return {
+      recentRounds: [digest, ...before.recentRounds].slice(0, mostRemembered),
+      consecutiveNoProgressToolRounds: 0,
+      noProgressBudgetExhausted: false,
+      toolLoopTerminalFallbackAttempted: false,
+    };
+  }
+  const repeated = before.consecutiveNoProgressToolRounds + 1;
+  const mayWait = round.previousToolCalls.some(({ name }) => name === "run_command");
+  return {
+    consecutiveNoProgressToolRounds: repeated,
+    noProgressBudgetExhausted: repeated >= (mayWait ? maxRepeatedCommandRounds : maxNoProgressInformationalToolRounds),
+  };
+}
+
+/** The host numbers what it tells: evidence, and the files with long outputs. */
+const numbered = /\bevidence_ref=\S+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
+
+function digestOf({
+  previousToolCalls,
+  toolResults,
+}: Pick<ToolContinuation, "previousToolCalls" | "toolResults">): string {
+  const told = toolResults.map(({ content }) => content.replace(numbered, ""));
+  return hash("sha256", JSON.stringify([previousToolCalls.map(toolCallCacheKey), told])).slice(0, 16);
+}
