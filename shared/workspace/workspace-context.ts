@@ -25,4 +25,6 @@ export interface WorkspaceContext {
   sampleFiles: { path: string; kind: "file" }[];
   sampleDirectories: { path: string; kind: "directory" }[];
   git: GitOverview;
+  /** Absent where nobody has looked. */
+  hasBuildScript?: boolean;
 }

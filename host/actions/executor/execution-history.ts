@@ -51,6 +51,8 @@ export function settleIntents(host: CorvantaBackendHost, sessionId: string, exec
 export function refreshPanels(host: CorvantaBackendHost, sessionId: string): void {
   const session = host.sessions.get(sessionId);
   if (!session) return;
-  host.commitHelper = buildCommitSuggestion(host.activeProject, host.workspaceContext, session.summary);
-  host.signals = host.buildSignals(getLatestUserPrompt(session) ?? "");
+  const prompt = getLatestUserPrompt(session) ?? "";
+  // The thread's summary tells how its last command ended, which says nothing of the changes.
+  host.commitHelper = buildCommitSuggestion(host.activeProject, host.workspaceContext, prompt);
+  host.signals = host.buildSignals(prompt);
 }

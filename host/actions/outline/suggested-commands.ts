@@ -109,11 +109,11 @@ function git(args: string[]): Invocation {
   return { command: `git ${args.join(" ")}`, executable: resolveGitExecutable(), args: [...args] };
 }
 
-/** The build of the workspace's package manager; none without one. */
+/** The build of the workspace's package manager; none without one, or where the package has no such script. */
 function build(idPrefix: string, label: string, reason: string, context: WorkspaceContext, platform: string) {
   const { npmExecutable } = createPlatformRuntime(platform);
   const manager = detectPackageManager(context);
-  if (manager === "unknown") return [];
+  if (manager === "unknown" || context.hasBuildScript === false) return [];
   const executable = manager === "npm" ? npmExecutable : manager;
   const invocation = { command: `${manager} run build`, executable, args: ["run", "build"] };
   return [safe(`${idPrefix}${manager}-build`, label, invocation, reason)];

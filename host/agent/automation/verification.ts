@@ -14,7 +14,7 @@ import { newExecutionId, recordOfRun } from "../../actions/results/run-record.ts
 import { withHarmlessGit } from "../../actions/run/git-inspection.ts";
 import { buildStructuredReceiptFromVerificationSettlement } from "../../context/receipts/receipt-builders.ts";
 import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
-import { collectWorkspaceContext } from "../../context/workspace/workspace-context.ts";
+import { lookAtWorkspace } from "../../context/workspace/look-at-workspace.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { trimOutput } from "../../core/cut-text.ts";
@@ -83,7 +83,7 @@ export function verificationCommand(host: CorvantaBackendHost): CommandSuggestio
 
 export async function rescanWorkspace(host: CorvantaBackendHost): Promise<void> {
   const { activeProject } = host;
-  const context = await collectWorkspaceContext(activeProject.path);
+  const context = await lookAtWorkspace(host, activeProject.path);
   // A turn that began meanwhile keeps its own outline: its approvals look their commands up there.
   if (hasTurnInProgress(host, executionContext.getStore() ?? "")) return;
   host.workspaceContext = context;

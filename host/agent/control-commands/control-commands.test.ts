@@ -85,6 +85,15 @@ test.each([
   expect(thread.listed()).toBe(state);
 });
 
+test("a package without a build script is not built, and the commit is named for the task", async () => {
+  const thread = await startCommands({ "package.json": JSON.stringify({ scripts: { test: "true" } }) });
+  expect(await thread.command("verify")).toContain("没有找到验证命令");
+  await thread.ask("Make a file", running("git init -q && touch made.txt"), { text: "Made." });
+  await thread.approve();
+  expect(await thread.command("verify")).toContain("没有构建脚本，所以只查看了改动");
+  expect(thread.host.getBootstrapData(thread.sessionId).commitHelper.suggestedMessage).toMatch(/: make a file$/);
+});
+
 test("verifying obeys the Security Center", async () => {
   const thread = await startCommands(project("touch built.txt"));
   thread.setRules("commands", { ask: ["npm"] });

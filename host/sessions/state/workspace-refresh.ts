@@ -1,11 +1,11 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
-import { collectWorkspaceContext } from "../../context/workspace/workspace-context.ts";
+import { lookAtWorkspace } from "../../context/workspace/look-at-workspace.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Looks at the folder of the focused work again. Given an objective, it also plans anew from what it finds. */
 export async function refreshWorkspaceContext(host: CorvantaBackendHost, objective?: string): Promise<void> {
   const project = host.activeProject;
-  const context = await collectWorkspaceContext(project.path);
+  const context = await lookAtWorkspace(host, project.path);
   // Another folder may have been chosen meanwhile.
   if (!sameWorkspacePath(host.activeProject.path, project.path)) return;
   host.workspaceContext = context;

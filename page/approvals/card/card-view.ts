@@ -3,7 +3,7 @@ import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/appro
 import { diffLines } from "../../controls/content/diff.ts";
 import { icon } from "../../controls/icon.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
-import { permissionApprovalContent } from "./permission-content.ts";
+import { permissionApprovalContent, statedPurpose } from "./permission-content.ts";
 import {
   permissionResourceLabel,
   renderCommandPermissionDetails,
@@ -44,6 +44,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
   const { note } = renderPermissionApprovalActions(approval);
   const [firstLine] = content.command.split("\n", 1);
   const summary = permissionSummary(approval, content);
+  const purpose = statedPurpose(approval);
   const details = renderFilePermissionDetails(approval) ?? renderCommandPermissionDetails(approval);
   const problems = { syncFailed: flags.refreshFailed, syncing, missing, paused: flags.paused, failed: flags.failed };
   const feedback = (Object.keys(problems) as (keyof typeof problems)[]).find((problem) => problems[problem]);
@@ -62,6 +63,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
           ? nothing
           : html`<pre class="permission-operation" tabindex="0"><strong>${firstLine}</strong>${withEditsTinted(content.command.slice(firstLine?.length))}</pre>`
       }
+      ${purpose && html`<p class="permission-note">${t("purpose", { purpose })}</p>`}
       ${content.meta && html`<p class="permission-meta">${icon("folder")}<span>${content.meta}</span></p>`}
       ${details && html`<details class="permission-details"><summary>${t("details")}</summary><div>${details}</div></details>`}
       ${[note, flags.stageNotice].map((line) => line && html`<p class="permission-note">${line}</p>`)}

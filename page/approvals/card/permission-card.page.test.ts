@@ -107,6 +107,22 @@ test("an overwrite shows its changed lines before the exact operation", () => {
   expect(texts("del, ins, .permission-operation")).toEqual(["--- an SQL comment", "+new⟨U+202E⟩", "npm test"]);
 });
 
+test("a command comes with what the model says of it, and the host's own first step doesn't", () => {
+  const call = { id: "1", name: "run_command", input: { command: "npm test", description: "Runs\nthe tests" } };
+  const providerContinuation = {
+    previousAssistantContent: "",
+    prompt: "",
+    previousToolCalls: [call],
+    approvedToolCallIds: ["1"],
+    priorToolResults: [],
+  };
+  const note = () => root.querySelector(".permission-operation + .permission-note")?.textContent;
+  show({ approval: commandApproval({ commandId: "tool-run-command-1", providerContinuation }) });
+  expect(note()).toBe("助手的说明：Runs⟨U+000A⟩the tests");
+  show({ approval: commandApproval({ commandId: "dependency-install-1", providerContinuation }) });
+  expect(note()).toBeUndefined();
+});
+
 test("the conversation holds still while the card's details are open", () => {
   Object.assign(state, { pendingApproval: view.approval, session: { id: view.sessionId } });
   expect(currentInlineApprovalIsBeingReviewed()).toBe(false);

@@ -9,6 +9,8 @@ import { localizeApprovalDetail, localizeApprovalTitle } from "../approval-texts
 import { t } from "./texts.ts";
 import { lineCount, visibleName, visibleText } from "./visible-text.ts";
 
+const longestPurpose = 300;
+
 export interface PermissionContent {
   /** Empty when there is nothing to show, and so nothing to allow. */
   command: string;
@@ -24,6 +26,13 @@ export function approvedCalls({ providerContinuation, filePermission }: Approval
   const ids =
     providerContinuation?.approvedToolCallIds ?? filePermission?.operations.map(({ toolCallId }) => toolCallId);
   return providerContinuation?.previousToolCalls.filter(({ id }) => ids?.includes(id)) ?? [];
+}
+
+/** Why the model runs its command, in its own words. The host may ask for another first, such as to install a package. */
+export function statedPurpose(approval: ApprovalRequest): string {
+  const [call] = approval.commandId?.startsWith("tool-run-command") ? approvedCalls(approval) : [];
+  const description = call?.input.description;
+  return typeof description === "string" ? visibleName(description.trim().slice(0, longestPurpose)) : "";
 }
 
 export function permissionApprovalContent(approval: ApprovalRequest): PermissionContent {

@@ -10,6 +10,7 @@ export const t = defineTexts({
     "zh-CN": "这个文件在等待期间有改动，尚未写入。请重新确认。",
     "en-US": "This file changed while the request waited. Nothing was written; please confirm again.",
   },
+  purpose: { "zh-CN": "助手的说明：{purpose}", "en-US": "The assistant says: {purpose}" },
   details: { "zh-CN": "授权范围与规则", "en-US": "Scope and policy" },
 
   summary: { "zh-CN": "本次批准涵盖的内容", "en-US": "What this approval covers" },
