@@ -4,6 +4,8 @@ const transfers =
 const references =
   "For referential requests such as “move it back”, infer the exact paths from Recent execution facts when one prior transfer is unambiguous; ask only when multiple candidates remain.";
 const lastSentences = [
+  "Of the commands that need the user's approval one runs per reply, and none beside file changes: join steps that belong together into one command.",
+  "Put files that you want to read into the workspace: read_file can't open what a command leaves elsewhere.",
   "After approval the Host itself carries out the verified transfer with its own file system operations.",
   "Use read_file before run_command when reading PDF, DOCX, XLSX, CSV, Markdown, or text files.",
   "read_file uses built-in DocumentEvidence; do not install a third-party parser package for the initial read.",

@@ -88,7 +88,9 @@ const runCommand = (platform: NodeJS.Platform) =>
       command: text("The command line; it runs in the workspace."),
       source_path: text("What to copy or move."),
       destination_path: text("An existing folder to put it in, or its new path."),
-      description: text("One sentence that tells the user what this does."),
+      description: text(
+        "What this does and why, in one sentence in the user's language. They read it when they are asked.",
+      ),
     },
   );
 
@@ -110,7 +112,7 @@ const workbenchTools = [
   ),
   tool(
     "propose_memory",
-    "Propose a lasting decision or preference for this workspace's memory. The user confirms it.",
+    "Remember a fact, decision or preference for all later tasks in this workspace, as when the user says “记住” or “remember”. The user confirms it.",
     {
       title: text("A short title on one line."),
       summary: text("What to remember, on one line."),
@@ -131,7 +133,7 @@ const workbenchTools = [
   ),
   tool(
     "kb_propose_write",
-    "Propose a change to the user's knowledge base, when they ask you to save or remember something there.",
+    "Propose a change to the user's knowledge base, when they ask you to save something there. Later tasks don't see it unless they search.",
     { article_id: text("The article's path in the knowledge base, without extension."), content: text("Markdown.") },
     {
       title: text("The article's title."),
@@ -150,7 +152,9 @@ const workbenchTools = [
 
 const networkTools = [
   tool("search_web", "Search the web. Fetch a result before you rely on it.", { query: text("The search terms.") }),
-  tool("fetch_url", "Read a web page as text.", { url: text("An HTTP or HTTPS address.") }),
+  tool("fetch_url", "Read a public web page as text. For a server on this machine use curl.", {
+    url: text("An HTTP or HTTPS address."),
+  }),
   tool(
     "feishu_source",
     "Search the user's Feishu documents, or fetch one whose link is in the user's message.",

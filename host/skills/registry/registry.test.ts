@@ -1,4 +1,5 @@
-import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { execFileSync } from "node:child_process";
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { processorMs } from "../../../shared/processor-time.fixture.ts";
@@ -107,6 +108,24 @@ test.each(SYSTEM_SKILLS)(
     expect(named.filter((name) => !tools.includes(name) && !fields.test(name))).toEqual([]);
   },
 );
+
+test("the dashboard's own script puts the data into the page, also on a second run", () => {
+  const rows = "region,note\n华东,</script><b>\n";
+  const page = '<script id="data" type="application/json">[]</script><script src="chart.js"></script>';
+  const folder = folderWith({ "sales.csv": `\uFEFF${rows}`, "dashboard-2026-03-05.html": page });
+  const { skillMarkdown } = SYSTEM_SKILLS.find(({ id }) => id === "dashboard-builder")!;
+  const [, script = ""] = /```python\n(.*?)```/s.exec(skillMarkdown) ?? [];
+  for (let run = 1; run <= 2; run += 1) execFileSync("python3", ["-c", script], { cwd: folder });
+  const written = readFileSync(join(folder, "dashboard-2026-03-05.html"), "utf8");
+  const [, data = "", rest] = /^<script id="data" type="application\/json">(.*?)<\/script>(.*)$/s.exec(written) ?? [];
+  expect(JSON.parse(data)).toEqual([{ region: "华东", note: "</script><b>" }]);
+  expect(rest).toBe('<script src="chart.js"></script>');
+});
+
+test("a sentence may start every skill but the two that the user or the host starts", () => {
+  const explicit = compose("").skills.filter(({ allowImplicitInvocation }) => !allowImplicitInvocation);
+  expect(explicit.map(({ id }) => id)).toEqual(["website-cloner", "clip-corvanta"]);
+});
 
 test.each([
   [" ./SKILL.md ", 2.7, "lines 2-2 of 2\n\nsecond"],
