@@ -84,19 +84,20 @@ export class GameUi {
     this.slicerHint = () => t("sliceReading");
     // It told of the results.
     if (!this.isGenerating) this.status = () => "";
+    // A new one is empty: the picture before this one must not stay under its name.
+    this.slicer?.destroy();
+    const slicer = createSlicer(this.slicerCanvas);
+    this.slicer = slicer;
+    slicer.onExport((slice) => {
+      this.sliceAssets = [...this.sliceAssets, addAssetFromSlice(slice)];
+      const count = this.sliceAssets.filter(({ tab }) => tab === "original").length;
+      this.slicerHint = () => t("sliced", { count });
+      this.render();
+    });
     this.setPanelView("slicer");
     try {
       const dataUrl = await this.page.api.readImageDataUrl(path);
       if (this.#opening !== opening) return;
-      this.slicer?.destroy();
-      const slicer = createSlicer(this.slicerCanvas);
-      this.slicer = slicer;
-      slicer.onExport((slice) => {
-        this.sliceAssets = [...this.sliceAssets, addAssetFromSlice(slice)];
-        const count = this.sliceAssets.filter(({ tab }) => tab === "original").length;
-        this.slicerHint = () => t("sliced", { count });
-        this.render();
-      });
       await slicer.loadImage(dataUrl);
       if (this.#opening !== opening) return;
       this.slicerHint = () => t("sliceHint");

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import "../../../../styles/base.css";
+import { GameUi, type GameUiPage } from "../game-ui.ts";
 import { createSlicer, type ExportedSlice, type Slicer } from "./slicer.ts";
 
 let slicer: Slicer;
@@ -99,4 +100,28 @@ test("the place and size of a box can be typed, if the box is still there", asyn
   await userEvent.fill(document.querySelector("dialog input")!, "0, 0, 5000, 5000");
   await userEvent.keyboard("{Enter}");
   await expect.poll(boxes).toEqual(["slice-1 0,0,1000,580 selected"]);
+});
+
+test("a picture that can't be read leaves none of the one before it", async () => {
+  const red = Object.assign(document.createElement("canvas"), { width: 600, height: 348 });
+  const context = red.getContext("2d")!;
+  context.fillStyle = "red";
+  context.fillRect(0, 0, 600, 348);
+  const readImageDataUrl = async (path: string) => {
+    if (path === "/damaged.png") throw new Error("damaged");
+    return red.toDataURL();
+  };
+  const game = new GameUi({ api: { readImageDataUrl } } as unknown as GameUiPage, () => {});
+  game.slicerCanvas.style.setProperty("--canvas-ground", "white");
+  document.body.append(game.slicerCanvas);
+  const middle = () => {
+    const { width, height } = game.slicerCanvas;
+    return [...game.slicerCanvas.getContext("2d")!.getImageData(width / 2, height / 2, 1, 1).data].join();
+  };
+  await game.openSliceCanvas("/whole.png");
+  await expect.poll(middle).toBe("255,0,0,255");
+  await game.openSliceCanvas("/damaged.png");
+  slicer = game.slicer!;
+  await expect.poll(middle).not.toBe("255,0,0,255");
+  expect(game.slicerHint()).toContain("damaged");
 });

@@ -92,11 +92,12 @@ function showFromStart(studio: ImageStudio, change: Partial<ImageStudio["panelSt
 export const promptCorvantaExploreSortValue = (value: string): ExploreSort =>
   sorts.find((sort) => sort === value) ?? "recommended";
 
-/** Without a render: the one that is under way shows the result. Call it before the filters are drawn. */
-export function dropVanishedModel(studio: ImageStudio, facets: readonly ModelFacet[]): void {
+/** Without a render: the one that is under way shows the result. Returns true if the view is to be asked for anew. */
+export function dropVanishedModel(studio: ImageStudio, facets: readonly ModelFacet[]): boolean {
   const { library } = studio.panelState;
   const { model } = library.filters;
-  if (model === "all" || facets.some(({ value }) => value === model)) return;
+  if (model === "all" || facets.some(({ value }) => value === model)) return false;
   const filters = { ...library.filters, model: "all", page: 1 };
   studio.panelState = { ...studio.panelState, library: { ...library, filters } };
+  return true;
 }

@@ -142,6 +142,19 @@ test("each tab keeps its place, and a filter that the other media lacks falls ba
   expect(studio.panelState.library.scrollTop).toBe(40);
 });
 
+test("a search that no case of the chosen model matches is answered from all models", async () => {
+  const library = prepareExploreLibrary([caseOf(1, { recommendedModels: ["GPT Image 2"] }), caseOf(2)]);
+  const { studio, view, cards } = await openLibrary({ query: async (state) => exploreLibrary(library, state) });
+  const filter = (change: object) => {
+    updateLibrary(studio, { filters: { ...studio.panelState.library.filters, ...change } });
+    studio.render(false);
+  };
+  filter({ model: "GPT Image 2" });
+  await expect.poll(() => cards().map(({ dataset }) => dataset.slug)).toEqual(["case-1"]);
+  filter({ query: "Case 2" });
+  await expect.poll(() => view.querySelector("[data-slug=case-2]")).not.toBeNull();
+});
+
 test("a failed question can be asked again, and a late answer to an older one changes nothing", async () => {
   const answers: PromiseWithResolvers<PromptCorvantaLibraryView>[] = [];
   const library = prepareExploreLibrary(cases);

@@ -56,10 +56,10 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
   }
 
   function renderPromptCorvantaLibrary(): void {
-    const view = isGrid() ? undefined : progressivePromptLibraryView(studio);
+    let view = isGrid() ? undefined : progressivePromptLibraryView(studio);
     if (view) {
       facets = view.modelFacets;
-      dropVanishedModel(studio, facets);
+      if (dropVanishedModel(studio, facets)) view = progressivePromptLibraryView(studio);
     }
     render(
       html`${renderPromptCorvantaLibraryHeader(studio, facets)} ${renderPromptCorvantaDramaMaterialContext(studio)}

@@ -17,6 +17,12 @@ const INITIAL_TIMEOUT_MS = 8_000;
 const RETRY_COOLDOWN_MS = 60_000;
 const POSTERS_PATH = "/videos/featured/posters/";
 
+/** The library that ships. */
+interface Baseline {
+  start: LibraryStart;
+  library: HeldLibrary;
+}
+
 export interface DesktopLibraryOptions {
   /** Of the public library. Without one the shipped library is shown at once. */
   publicOrigin: string;
@@ -36,7 +42,7 @@ export function createDesktopPromptCorvantaLibrarySource({
   let isReady = false;
   let firstLoad: AbortSignal | undefined;
   let loading: Promise<LibraryStart> | undefined;
-  let baseline: (LibraryStart & HeldLibrary) | undefined;
+  let baseline: Baseline | undefined;
   let failedAt = 0;
 
   async function fetchPublic(path: string, init: RequestInit = {}): Promise<Response> {
@@ -49,7 +55,10 @@ export function createDesktopPromptCorvantaLibrarySource({
   }
 
   async function load(): Promise<LibraryStart> {
-    if (publicOrigin === "") return readBaseline();
+    if (publicOrigin === "") {
+      baseline = await readBaseline();
+      return baseline.start;
+    }
     const signal = AbortSignal.timeout(INITIAL_TIMEOUT_MS);
     firstLoad = signal;
     try {
@@ -60,20 +69,21 @@ export function createDesktopPromptCorvantaLibrarySource({
     } catch {
       failedAt = now();
       const sourceReason = signal.aborted ? "timeout" : "network";
-      baseline = { ...(baseline ?? (await readBaseline())), sourceReason };
-      return baseline;
+      const { start, library } = baseline ?? (await readBaseline());
+      baseline = { start: { ...start, sourceReason }, library };
+      return baseline.start;
     } finally {
       firstLoad = undefined;
     }
   }
 
-  async function readBaseline(): Promise<LibraryStart & HeldLibrary> {
+  async function readBaseline(): Promise<Baseline> {
     const response = await fetcher(BASELINE_URL, { credentials: "omit", redirect: "error" });
     if (!response.ok) throw new Error("Prompt library baseline unavailable");
     const index: unknown = await response.json().catch(() => undefined);
     if (!isBaseline(index)) throw new Error("Invalid prompt library baseline");
-    baseline = { ...holdLibrary(index.cases.map(normalized)), source: "baseline" };
-    return baseline;
+    const library = holdLibrary(index.cases.map(normalized));
+    return { start: { ...library.contents, source: "baseline" }, library };
   }
 
   async function initialize(): Promise<LibraryStart> {
@@ -82,7 +92,7 @@ export function createDesktopPromptCorvantaLibrarySource({
       return { cases: cases.map(normalized), counts, source: "remote" };
     }
     if (loading) return loading;
-    if (baseline && (publicOrigin === "" || now() - failedAt <= RETRY_COOLDOWN_MS)) return baseline;
+    if (baseline && (publicOrigin === "" || now() - failedAt <= RETRY_COOLDOWN_MS)) return baseline.start;
     loading = load().finally(() => {
       loading = undefined;
     });
@@ -92,7 +102,7 @@ export function createDesktopPromptCorvantaLibrarySource({
   /** The library to show: while there is a baseline, that one. */
   async function shown(): Promise<Pick<LibrarySource, "query" | "resolve">> {
     if (!isReady && !baseline) await initialize();
-    return baseline ?? publicLibrary;
+    return baseline?.library ?? publicLibrary;
   }
 
   const posterOrigin = URL.parse(publicOrigin)?.origin ?? "";

@@ -13,14 +13,16 @@ interface LibraryIndex {
 }
 
 /** Answers from cases that are all in memory. */
-export type HeldLibrary = Pick<LibrarySource, "query" | "resolve"> & Pick<LibraryStart, "cases" | "counts">;
+export interface HeldLibrary extends Pick<LibrarySource, "query" | "resolve"> {
+  /** A record of its own, since a worker can't post the functions beside it. */
+  contents: Pick<LibraryStart, "cases" | "counts">;
+}
 
 export function holdLibrary(cases: PromptLibraryCase[]): HeldLibrary {
   const library = prepareExploreLibrary(cases);
   const bySlug = new Map(cases.map((item) => [item.slug, item]));
   return {
-    cases,
-    counts: library.counts,
+    contents: { cases, counts: library.counts },
     query: async (state) => exploreLibrary(library, state),
     resolve: async (slugs) => [...new Set(slugs)].flatMap((slug) => bySlug.get(slug) ?? []),
   };
@@ -33,19 +35,23 @@ export function createIndexLibrary({
 } = {}): LibrarySource {
   let held: HeldLibrary | undefined;
 
-  async function initialize(): Promise<LibraryStart & HeldLibrary> {
+  async function read(): Promise<{ start: LibraryStart; library: HeldLibrary }> {
     const response = await fetcher(url);
     if (!response.ok) throw new Error(`Failed to fetch prompt library index: ${response.status}`);
     const { cases, librarySource, librarySourceReason: reason }: LibraryIndex = await response.json();
-    held = holdLibrary(cases);
+    const library = holdLibrary(cases);
+    held = library;
     const source = librarySource === "baseline" ? "baseline" : "remote";
-    return { ...held, source, ...(typeof reason === "string" && { sourceReason: reason }) };
+    return {
+      library,
+      start: { ...library.contents, source, ...(typeof reason === "string" && { sourceReason: reason }) },
+    };
   }
 
   return {
-    initialize,
-    query: async (state) => (held ?? (await initialize())).query(state),
-    resolve: async (slugs) => (held ?? (await initialize())).resolve(slugs),
+    initialize: async () => (await read()).start,
+    query: async (state) => (held ?? (await read()).library).query(state),
+    resolve: async (slugs) => (held ?? (await read()).library).resolve(slugs),
     prefetchIndex() {},
   };
 }

@@ -81,6 +81,8 @@ test("without the public library the shipped one is shown, and the public one is
   server.script(manifest, json({ schemaVersion: 2, version: "ABC" }), { status: 503 });
   const [offline] = await Promise.all([source.initialize(), source.initialize()]);
   expect(offline).toMatchObject({ source: "baseline", sourceReason: "network" });
+  // The worker of the window posts it.
+  expect(structuredClone(offline)).toEqual(offline);
   expect(fetched()).toEqual(["v2/manifest.json", "prompt-library/baseline.json"]);
   const [known] = offline.cases;
   expect(await source.resolve([known!.slug, "unknown"])).toEqual([known]);
