@@ -190,9 +190,12 @@ export function failurePatch(
     support,
     billing: openBilling(isSent ? "unknown" : "not_submitted", support),
   };
-  const isRejection = isIntent && answer?.code === "http_error" && answer.submitted && answer.httpStatus === 404;
-  if (!isRejection) return patch;
-  const { upstreamCode } = answer;
+  const refusedWith = isIntent && answer?.code === "http_error" && answer.submitted ? (answer.httpStatus ?? 0) : 0;
+  // After these statuses nothing was made. A gateway that gave up waiting, or fell over, may still be at work.
+  const isRefusal = refusedWith >= 400 && refusedWith < 500 && refusedWith !== 408;
+  if (!isRefusal) return patch;
+  if (refusedWith !== 404) return { ...patch, generation: "failed" };
+  const upstreamCode = answer?.upstreamCode;
   const failure = {
     code: "velmora_model_unavailable",
     httpStatus: 404,

@@ -33,7 +33,7 @@ export function velmoraMediaFailure(
   const code = failureCode(error);
   const cause = causeOf(error, code);
   const answer = error instanceof VelmoraMediaError ? error : undefined;
-  const say = (message: string) => ({ code, message });
+  const say = (message: string) => ({ code: categoryOf(answer) ?? code, message });
   const causeAnd = (charge: string) => say(`${cause ?? "生成未成功。"}${charge}`);
 
   if (code === "input_conflict") return say(FAILURE_ADVICE.input_conflict);
@@ -43,6 +43,8 @@ export function velmoraMediaFailure(
   if (receipt?.kind !== "video" && wasGenerated(answer, receipt)) {
     return say(`${CHARGED_WITHOUT_IMAGE}。${cause ?? ""}${wayToImage(host, receipt)}`);
   }
+  // The gateway had refused it before this call, which could send nothing any more.
+  if (code === "submission_unknown" && receipt?.generation === "failed") return causeAnd(CHARGE_NOTES.refused);
   const status = answer?.httpStatus ?? 0;
   if (status >= 500 || status === 408) return causeAnd(CHARGE_NOTES.unanswered);
   if (status >= 400) return causeAnd(CHARGE_NOTES.refused);
@@ -51,6 +53,10 @@ export function velmoraMediaFailure(
   }
   return receipt === null ? causeAnd(CHARGE_NOTES.notSubmitted) : say(cause ?? "生成失败，请稍后重试。");
 }
+
+/** What a refusal means; its status alone would tell the task centre nothing. */
+const categoryOf = ({ code, httpStatus }: Partial<VelmoraMediaError> = {}) =>
+  code === "http_error" ? mediaProviderFailure(undefined, httpStatus)?.category : undefined;
 
 function wayToImage(
   { velmoraMediaExecution: execution }: CorvantaBackendHost,

@@ -9,6 +9,7 @@ import {
   CHARGED_WITHOUT_IMAGE,
   type PromptCorvantaImageProgress,
   type PromptCorvantaImageRequest,
+  type PromptCorvantaMediaTask,
 } from "../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK as feedback } from "../../../../shared/media/image-feedback.ts";
 import { revisionsOf } from "../../../../shared/media/targets/change-targets.ts";
@@ -125,8 +126,13 @@ test.each<[string, Answer, string | RegExp]>([
     state: "failed",
     blockingReason: item.error,
   });
-  expect((await firstItem(host)).status).toBe("failed");
+  const again = await firstItem(host);
+  expect(again.status).toBe("failed");
   expect(submissions()).toHaveLength(1);
+  // A refusal stays one, for whoever asks: the task centre reads the receipt.
+  const isRefusal = String(text).includes("通常不会扣费");
+  const [{ generation }] = (await host.getPromptCorvantaMediaTasks()) as [PromptCorvantaMediaTask];
+  expect([again.error?.includes("通常不会扣费"), generation === "failed"]).toEqual([isRefusal, isRefusal]);
 });
 
 test("an empty balance stops the order before it has a receipt", async () => {

@@ -126,6 +126,16 @@ test.each([
   expect([task!.status, task!.error?.code ?? null, mediaTaskReason(task!)]).toEqual([status, code, reason]);
 });
 
+test("an order that the gateway has refused reads so, with what to do", async () => {
+  const refused = { generation: "failed", submission: "unknown", delivery: "pending" } as const;
+  const codes = { billing: "余额不足，请充值后重试。", invalid_request: "生成参数或参考素材未被接受，请检查后重试。" };
+  for (const [errorCode, reason] of Object.entries(codes)) {
+    const failed = item("one", { ...gateway, taskId: "one", errorCode }, { status: "failed", error: "…" });
+    const [task] = await collect([session("a", { failed })], [receipt("one", refused)]);
+    expect(mediaTaskReason(task!)).toBe(reason);
+  }
+});
+
 test.each([
   ["video_provider_rate_limit", "anything", "rate_limit"],
   [undefined, mediaContentPolicyMessage("released"), "content_policy"],

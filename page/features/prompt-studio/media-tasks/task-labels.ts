@@ -75,6 +75,7 @@ function reasonOf(task: MediaTask): Parameters<typeof TASK_REASONS>[0] {
   if (state === "uncertain") return billing ? "uncertainBilled" : "uncertain";
   if (code === "video_not_submitted") return billing ? "notSubmitted" : "notSubmittedNoCredits";
   if (code === "velmora_model_unavailable") return "modelUnavailable";
+  if (billing && (code === "billing" || code === "velmora_balance_required")) return "unpaid";
   if (state === "refused") return "contentPolicy";
   return state;
 }

@@ -29,6 +29,7 @@ export const TASK_REASONS = defineTexts({
     "zh-CN": "生成参数或参考素材未被接受，请检查后重试。",
     "en-US": "The parameters or references were refused. Check them and try again.",
   },
+  unpaid: { "zh-CN": "余额不足，请充值后重试。", "en-US": "Your balance is too low. Top it up and try again." },
   failed: { "zh-CN": "生成未成功，打开任务查看原因。", "en-US": "Nothing was made. Open the task to see why." },
   notSaved: {
     "zh-CN": "生成已完成，结果保存失败，请查看任务。",
