@@ -28,3 +28,11 @@ export function displayNameForPath(path: string): string {
 export function isDefaultWorkspacePath(path: string, defaultWorkspacePath: string): boolean {
   return defaultWorkspacePath.trim() !== "" && sameWorkspacePath(path, defaultWorkspacePath);
 }
+
+/** The folder in which all of the paths lie, with its closing separator; empty when the paths share none. */
+export function sharedFolder([first = "", ...others]: readonly string[]): string {
+  const parentOf = (path: string) => path.replace(/[^\\/]*[\\/]?$/, "");
+  let folder = parentOf(first);
+  while (!others.every((path) => path.startsWith(folder) && path !== folder) && folder) folder = parentOf(folder);
+  return folder;
+}

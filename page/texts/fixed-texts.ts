@@ -185,4 +185,12 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
 
 /** A fixed text in the user's language; any other text as it is. */
 export const translated = (text: string): string =>
-  translations[currentLanguage()][text] ?? ((currentLanguage() === "en-US" && wecomSentenceInEnglish(text)) || text);
+  translations[currentLanguage()][text] ??
+  (currentLanguage() === "en-US" ? wecomSentenceInEnglish(text) || text : installInChinese(text));
+
+const installable: Readonly<Record<string, string>> = { Python: "Python 依赖", Node: "Node 依赖", runtime: "运行环境" };
+
+/** The host's offers name what they install. */
+function installInChinese(text: string): string {
+  return text.replace(/^Install (Python|Node|runtime) dependency: /, (_, kind: string) => `安装 ${installable[kind]} `);
+}

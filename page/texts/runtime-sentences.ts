@@ -1,5 +1,11 @@
 /** The Chinese forms of the phases and next steps with which the host sums up a thread's work. */
 export const runtimeSentences: Readonly<Record<string, string>> = {
+  "Commit recorded": "已提交",
+  "Create commit": "创建提交",
+  "Read file contents": "读取文件",
+  "Fetch URL contents": "读取网页",
+  "Search web results": "搜索网页",
+  "Inspect image metadata": "查看图片信息",
   "Approval declined": "已拒绝",
   "Build verification failed": "构建验证未通过",
   "Change summary checked (no build run)": "已核对改动（未运行构建）",

@@ -11,6 +11,7 @@ import { buildRunningToolActionProgressResult } from "../results/tool-action-res
 import { withRetainedOutput, withTrimmedOutput } from "./capped-output.ts";
 import { registerCommandChild } from "./command-registry.ts";
 import type { CommandRun } from "./command-run.ts";
+import { showLatestOutput } from "./latest-output.ts";
 import { launch } from "./launch.ts";
 import { sideEffectCommandTimeoutMs } from "./limits.ts";
 
@@ -36,6 +37,7 @@ export async function runCommandChild(
       onStart(program) {
         registerCommandChild(host, program, run);
         showPhaseWhileRunning(host, run, program);
+        showLatestOutput(host, run, program);
       },
       onProgress: (payload) => showProgress(host, run, payload),
     });

@@ -1,4 +1,5 @@
 import { isAbsolute } from "node:path";
+import { isCommandOutputFile } from "../../../shared/agent/command-output-file.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { Session } from "../../../shared/session/session.ts";
@@ -16,7 +17,9 @@ export function writtenTurnFiles(
   const paths = [...ofTurn, ...(currentRecord ? [currentRecord] : [])]
     .filter(({ status }) => status === "succeeded" || status === "completed")
     .flatMap(({ artifacts }) => artifacts)
-    .filter(({ kind, path }) => (kind === "created" || kind === "updated") && isAbsolute(path))
+    .filter(
+      ({ kind, path }) => (kind === "created" || kind === "updated") && isAbsolute(path) && !isCommandOutputFile(path),
+    )
     .map(({ path }) => path);
   return [...new Set(paths)].filter(diskProbes.isFile);
 }

@@ -1,5 +1,6 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { sharedFolder } from "../../../shared/paths.ts";
 import { isText } from "../../../shared/rules.ts";
 import { approvedCalls, type PermissionContent } from "./permission-content.ts";
 import { linesLabel, type Summary, type Target, type TargetAction } from "./summary.ts";
@@ -82,12 +83,4 @@ function editedLines(before: string, after: string): number {
   let end = 0;
   while (end < shorter - start && old.at(-1 - end) === now.at(-1 - end)) end += 1;
   return Math.max(old.length, now.length) - start - end;
-}
-
-/** With its closing separator; empty when the paths share none. */
-function sharedFolder([first = "", ...others]: readonly string[]): string {
-  const parentOf = (path: string) => path.replace(/[^\\/]*[\\/]?$/, "");
-  let folder = parentOf(first);
-  while (!others.every((path) => path.startsWith(folder) && path !== folder) && folder) folder = parentOf(folder);
-  return folder;
 }

@@ -31,7 +31,8 @@ export function slashEntries({ commands, skills }: SlashSources, typed: string):
         kind: "command",
       }),
     )
-    .filter((entry) => (query === "" ? entry.path === "/compact" : matches(entry, query)));
+    .filter((entry) => (query === "" ? entry.path === "/compact" : matches(entry, query)))
+    .sort((left, right) => distance(left.path, query) - distance(right.path, query));
   const skillEntries = skills
     .filter((skill) => isConversationSkill(skill) && skillMatchesSearch(skill, query))
     .map(
@@ -44,6 +45,13 @@ export function slashEntries({ commands, skills }: SlashSources, typed: string):
       }),
     );
   return [...commandEntries, ...skillEntries].slice(0, MAX_ENTRIES);
+}
+
+/** Of a command from what was typed: whoever types its name means it, whatever else the word stands in. */
+function distance(command: string, query: string): number {
+  const name = command.replace(/^\//, "");
+  const typed = query.replace(/^\//, "");
+  return name === typed ? 0 : name.startsWith(typed) ? 1 : 2;
 }
 
 export interface PathSources {

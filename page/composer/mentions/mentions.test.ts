@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { fileReference, findMentionContext } from "./mention-context.ts";
-import { pathEntries } from "./mention-entries.ts";
+import { pathEntries, slashEntries } from "./mention-entries.ts";
 
 test.each([
   ["write to me@example.com", null],
@@ -11,6 +11,13 @@ test.each([
   ['see @"my notes" and', null],
 ])("the mention at the end of %j", (text, context) => {
   expect(findMentionContext(text, text.length)).toEqual(context && { ...context, end: text.length });
+});
+
+test("a command that is typed whole comes before those that only mention the word", () => {
+  const command = (name: string, detail = "") => ({ key: name, title: name, detail, command: `/${name}` });
+  const commands = [command("verify", "Checks the workbench"), command("workbenches"), command("workbench")];
+  const paths = slashEntries({ commands, skills: [] }, "workbench").map(({ path }) => path);
+  expect(paths).toEqual(["/workbench", "/workbenches", "/verify"]);
 });
 
 test("a path with a double quote is referenced in single ones", () => {

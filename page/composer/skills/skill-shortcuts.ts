@@ -45,6 +45,7 @@ export function createComposerSkillShortcuts(options: {
   const track = () => root.querySelector<HTMLElement>(".composer-skill-shortcuts")!;
 
   function draw({ skills, activeSkillId, disabled }: SkillShortcutsView): void {
+    // Shortcuts that can't be chosen still take the focus: it is how the keyboard scrolls the row.
     const shortcut = (skill: SkillShortcut) =>
       html`<button
         type="button"
@@ -52,8 +53,8 @@ export function createComposerSkillShortcuts(options: {
         data-composer-skill-shortcut=${skill.id}
         data-tooltip=${skill.summary || skill.description || skill.name}
         aria-pressed=${skill.id === activeSkillId}
-        ?disabled=${disabled}
-        @click=${() => onSelect(skill)}
+        aria-disabled=${disabled}
+        @click=${() => disabled || onSelect(skill)}
         @focus=${reveal}
       >
         <i class="composer-skill-shortcut-icon ${skillIconClass}" aria-hidden="true"></i>${skill.name}

@@ -8,7 +8,7 @@ import { defineTexts } from "../../texts/texts.ts";
 import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { type Attributes, button, type Child, classes, element, icon } from "../element.ts";
 import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
-import { artifactCardDisplayPlan, type ProjectGroup, relativeArtifactPath } from "./card-plan.ts";
+import { artifactCardDisplayPlan, distinctNames, type ProjectGroup, relativeArtifactPath } from "./card-plan.ts";
 
 const t = defineTexts({
   file: { "zh-CN": "文件 · {type}", "en-US": "File · {type}" },
@@ -24,15 +24,18 @@ const t = defineTexts({
 });
 
 type ArtifactFile = Pick<ExecutionArtifact, "path" | "label" | "added" | "removed">;
+type CardFile = ArtifactFile & { compact: boolean };
 
 export function renderArtifactCards(target: Element, turnMessageId: string, artifacts: readonly ArtifactFile[]): void {
   if (artifacts.length === 0) return;
+  const names = distinctNames(artifacts.map(shownPathOf));
+  const fileCardOf = (file: CardFile) => fileCard(file, names.get(shownPathOf(file)));
   const { projectGroups, files, hiddenFiles } = artifactCardDisplayPlan(artifacts);
   const band = element(
     "div",
     classes("thread-artifact-cards", files.some(({ compact }) => compact) && "has-compact"),
     ...projectGroups.map(projectCard),
-    ...files.map((file) => (isVideoCorvantaArtifactReference(file.path) ? clipCard(file) : fileCard(file))),
+    ...files.map((file) => (isVideoCorvantaArtifactReference(file.path) ? clipCard(file) : fileCardOf(file))),
   );
   if (hiddenFiles[0]) {
     const count = hiddenFiles.length;
@@ -40,15 +43,17 @@ export function renderArtifactCards(target: Element, turnMessageId: string, arti
       element("span", {}, t(count === 1 ? "oneMoreFile" : "moreFiles", { count })),
       action("folder", { "data-artifact-overflow-folder": hiddenFiles[0].path }),
     ];
-    const list = element("div", "thread-artifact-cards", ...hiddenFiles.map(fileCard));
+    const list = element("div", "thread-artifact-cards", ...hiddenFiles.map(fileCardOf));
     band.append(rememberedDisclosure(`artifact-overflow:${turnMessageId}`, "artifact-overflow", summary, list));
   }
   target.append(band);
 }
 
-export function fileCard({ path, label, added, removed, compact }: ArtifactFile & { compact: boolean }): HTMLElement {
-  const shownPath = label?.trim() || path;
-  const name = displayNameForPath(shownPath);
+const shownPathOf = ({ path, label }: ArtifactFile): string => label?.trim() || path;
+
+export function fileCard(file: CardFile, name = displayNameForPath(shownPathOf(file))): HTMLElement {
+  const { path, added, removed, compact } = file;
+  const shownPath = shownPathOf(file);
   // A label may be a title, and the path of a clip is no file name.
   const fileName = [name, displayNameForPath(path)].find((text) => text.includes(".")) ?? name;
   const type = /.\.([^.]+)$/.exec(fileName)?.[1]?.toUpperCase();
@@ -80,7 +85,7 @@ export function fileCard({ path, label, added, removed, compact }: ArtifactFile 
 }
 
 /** A rendered clip plays above its file's row. One that was moved or changed since leaves only the row. */
-function clipCard(file: ArtifactFile & { compact: boolean }): HTMLElement {
+function clipCard(file: CardFile): HTMLElement {
   const src = RENDERED_CLIP_PREFIX + file.path;
   const player = element("video", { src, controls: true, preload: "metadata", playsinline: true });
   player.addEventListener("error", () => player.remove());

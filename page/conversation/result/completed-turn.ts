@@ -1,4 +1,5 @@
 // The band that closes a settled turn: what went wrong, and the files that it left.
+import { isCommandOutputFile } from "../../../shared/agent/command-output-file.ts";
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
 import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
 import { chainKeepsTurnActive, resolveTurnResultStatus, shouldRenderTaskResult } from "../../runtime/task-chain.ts";
@@ -15,7 +16,7 @@ import { localizedResultCopy, resultDiagnostics } from "./result-copy.ts";
 
 export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, presentation: TurnPresentation): void {
   const kept = presentation.evidence.artifacts.filter(
-    ({ kind, exists }) => kind !== "read" && kind !== "deleted" && exists !== false,
+    ({ path, kind, exists }) => kind !== "read" && kind !== "deleted" && exists !== false && !isCommandOutputFile(path),
   );
   const status = expertWaterfallStatus(turn, presentation);
   const isInterrupted = status === "paused" || (status !== "active" && turn.nextPrompt !== undefined);

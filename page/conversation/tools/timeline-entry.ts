@@ -8,7 +8,7 @@ import { toolTimelineEntryWebSource } from "../../runtime/timeline/tools/web-sou
 import { state } from "../../shell/state.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { chevron } from "../chrome/process-disclosure.ts";
-import { button, classes, element, setAttribute } from "../element.ts";
+import { button, classes, element, setAttribute, setText } from "../element.ts";
 import { timelineTextKey } from "../text/streaming/smooth-text.ts";
 import { showPacedText } from "../turn/paced-text.ts";
 import { type Turn, taskTimelineActionResult } from "../turn/turn.ts";
@@ -75,6 +75,8 @@ function toolRow(turn: Turn, entry: TaskTimelineEntry, isActive: boolean): HTMLE
   };
   if (!hasDetails) {
     row.append(element("div", { ...summary, role: "group" }, ...head));
+    const latest = latestOutput(result);
+    if (latest) row.append(latest);
     return row;
   }
 
@@ -89,12 +91,35 @@ function toolRow(turn: Turn, entry: TaskTimelineEntry, isActive: boolean): HTMLE
     "aria-controls": details.id,
   };
   row.append(button({ ...summary, ...toggle }, ...head, chevron(isOpen)), details);
+  const latest = isOpen ? undefined : latestOutput(result);
+  if (latest) row.append(latest);
   return row;
 }
 
-/** Only of work that took long enough to notice. */
+/** Only of work that takes long enough to notice. */
 function duration(result: EntryResult): HTMLElement | undefined {
-  if (!result?.finishedAt || result.actionKind === "approval") return undefined;
-  const elapsedMs = Date.parse(result.finishedAt) - Date.parse(result.startedAt);
-  return elapsedMs >= 1000 ? element("span", "thread-tool-time", formatElapsedMs(elapsedMs)) : undefined;
+  if (!result || result.actionKind === "approval") return undefined;
+  const { startedAt, finishedAt, status } = result;
+  if (!finishedAt && status !== "running") return undefined;
+  const time = element("span", { class: "thread-tool-time", "data-running-since": finishedAt ? undefined : startedAt });
+  showElapsed(time, startedAt, finishedAt ? Date.parse(finishedAt) : Date.now());
+  return time.textContent || !finishedAt ? time : undefined;
+}
+
+function showElapsed(time: Element, startedAt: string, now: number): void {
+  const elapsedMs = now - Date.parse(startedAt);
+  setText(time, elapsedMs >= 1000 ? formatElapsedMs(elapsedMs) : "");
+}
+
+/** One tick of the rows that run, between two renders. */
+export function updateRunningTimes(feed: Element): void {
+  for (const time of feed.querySelectorAll<HTMLElement>("[data-running-since]")) {
+    showElapsed(time, time.dataset.runningSince!, Date.now());
+  }
+}
+
+/** How a running command gets on; once it has ended, its row opens to the whole. */
+function latestOutput(result: EntryResult): HTMLElement | undefined {
+  const lines = result?.status === "running" && result.command?.stdout;
+  return lines ? element("pre", { class: "thread-tool-latest", "aria-hidden": "true" }, lines) : undefined;
 }

@@ -5,7 +5,7 @@ import { state } from "../../shell/state.ts";
 import { syncTurnActivityMotion } from "../chrome/activity-text.ts";
 import { projectTurnPresentation } from "../result/turn-presentation.ts";
 import { streamTextKey, timelineTextKey } from "../text/streaming/smooth-text.ts";
-import { markSegment } from "../tools/timeline-entry.ts";
+import { markSegment, updateRunningTimes } from "../tools/timeline-entry.ts";
 import { findInLatestTurn, showPacedText, smoothConversationText } from "./paced-text.ts";
 import { renderTurnProgressTail } from "./progress-tail.ts";
 import { expertTaskWaterfall } from "./reasoning-segments.ts";
@@ -46,6 +46,7 @@ export function patchElapsedClock(turnMessageId: string): boolean {
   const presentation = projectTurnPresentation(turn);
   renderTurnWorkStatus(row, turn, presentation);
   renderTurnProgressTail(feed, turn, presentation);
+  updateRunningTimes(feed);
   syncTurnActivityMotion(feed.parentElement!);
   return true;
 }

@@ -9,6 +9,8 @@ import { projectTaskTimeline, resolveVisibleActiveEntry } from "../../runtime/ti
 import { isToolTimelineActivity } from "../../runtime/timeline/tools/tool-activity.ts";
 import { toolTimelineSource } from "../../runtime/timeline/tools/tool-source.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
+import { defineTexts } from "../../texts/texts.ts";
+import { element } from "../element.ts";
 import { appendTurnExpertIdentity } from "../messages/expert-identity.ts";
 import { shownReplies } from "../messages/feed-filter.ts";
 import { renderMessageBlocks } from "../messages/message-blocks.ts";
@@ -21,6 +23,10 @@ import { renderTurnProgressTail } from "./progress-tail.ts";
 import { renderReasoningSegment } from "./reasoning-segments.ts";
 import { renderStreamingAnswerArticle } from "./streaming-answer.ts";
 import { answerStreams, type Turn, taskTimelineActionResult } from "./turn.ts";
+
+const t = defineTexts({
+  afterCommand: { "zh-CN": "正在运行的命令结束后送达", "en-US": "Delivered when the running command ends" },
+});
 
 /** Returns the element that stands for a message. */
 export type MessageRenderer = (message: SessionMessage) => HTMLElement;
@@ -150,6 +156,10 @@ function renderSteering({ target, turn, presentation, renderMessage }: Feed, ind
   const bubble = renderMessage(turn.steering[index]!.message);
   bubble.classList.add("steering-message");
   target.append(bubble);
+  const awaitsCommand =
+    turn.steering[index]!.isWaiting &&
+    turn.toolActions.some(({ actionKind, status }) => actionKind === "shell" && status === "running");
+  if (awaitsCommand) target.append(element("p", "steering-wait", t("afterCommand")));
   renderReasoningSegment(target, turn, presentation, index + 1);
 }
 

@@ -6,6 +6,8 @@ import { messageTimeLabel } from "../time-labels.ts";
 
 export interface SteeringItem extends SteeringMessageAnchor {
   message: SessionMessage;
+  /** The model hasn't been given it yet. */
+  isWaiting?: boolean;
 }
 
 /** A steering prompt that the page shows before the host's queue holds it. */
@@ -46,7 +48,13 @@ export function projectSteeringMessages(
     .filter(({ status }) => status !== "failed" && status !== "cancelled" && status !== "hidden")
     .flatMap((submission) =>
       submission.steeringMessage && standsInSteeredTurn(submission)
-        ? [{ ...submission.steeringMessage, message: steeringMessage(submission, submission.steeringMessage) }]
+        ? [
+            {
+              ...submission.steeringMessage,
+              message: steeringMessage(submission, submission.steeringMessage),
+              ...(submission.status === "steering" && { isWaiting: true }),
+            },
+          ]
         : [],
     )
     .sort(

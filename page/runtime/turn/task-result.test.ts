@@ -27,6 +27,18 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+it("adds up what several runs did to a file, which each run's action tells once more", () => {
+  const edit = (id: string, added: number, removed: number) => {
+    const artifacts = [artifact("/p/a.ts", { added, removed })];
+    return [run({ executionId: id, artifacts }), action({ actionId: id, commandExecutionId: id, artifacts })] as const;
+  };
+  const edits = [edit("run-1", 5, 1), edit("run-2", 2, 3)];
+  const { evidence } = projectTurnTaskResult(
+    turn({ history: edits.map(([record]) => record), toolActions: edits.map(([, result]) => result) }),
+  );
+  expect(evidence.artifacts).toMatchObject([{ path: "/p/a.ts", added: 7, removed: 4 }]);
+});
+
 it("shows a command with its approval, run, actions and steps as one operation", () => {
   const groupId = "group";
   const presentation = projectTurnTaskResult(

@@ -1,7 +1,7 @@
 import { isActiveRuntimeStatus } from "../settlement.ts";
 import { projectedTurnElapsedMs } from "./elapsed-time.ts";
 import { collectApprovals } from "./operations/approvals.ts";
-import { artifactEvidence, artifactsOf, sourceEvidence } from "./operations/artifacts.ts";
+import { sourceEvidence, turnArtifacts } from "./operations/artifacts.ts";
 import {
   actionCandidate,
   approvalCandidate,
@@ -25,7 +25,7 @@ export function projectTurnTaskResult(input: TurnRecords): TurnPresentation {
   const records = ofTurn(input.history, turnMessageId);
   const actions = ofTurn(input.toolActions, turnMessageId);
   const pendingApproval = pendingTurnApproval(input);
-  const artifacts = artifactEvidence([...records, ...actions].flatMap(artifactsOf));
+  const artifacts = turnArtifacts(records, actions);
   const finalMessage = finalAssistantMessage(messages, turnMessageId);
   const result = turnResult(records, actions, artifacts, finalMessage);
 

@@ -37,6 +37,12 @@ test.each([
 test.each([
   [{ title: "删除待办 failed" }, "删除待办失败", "Delete to-dos failed"],
   [{ toolRef: { label: "删除待办" } }, "已删除待办", "Completed: Delete to-dos"],
+  [
+    { toolRef: { label: "Install Python dependency: tabulate" } },
+    "已安装 Python 依赖 tabulate",
+    "Completed: Install Python dependency: tabulate",
+  ],
+  [{ title: "Commit recorded" }, "已提交", "Commit recorded"],
   [{ title: "企业微信授权已生效" }, "企业微信授权已生效", "WeCom authorization is active"],
   [{ toolRef: { label: "读取技能", target: "PDF" } }, "已读取技能 PDF", "Completed: Read skill PDF"],
   [{ title: "view_image 失败" }, "view_image 失败", "view_image failed"],

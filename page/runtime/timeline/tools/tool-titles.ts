@@ -1,3 +1,4 @@
+import { isCommandOutputFile } from "../../../../shared/agent/command-output-file.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
@@ -71,7 +72,11 @@ function shownTarget({ toolRef }: TaskTimelineEntry, result: EntryResult, kind: 
     isRecord(plan) ? plan.destinationPath : undefined,
     result?.artifacts[0]?.path,
   ];
-  const target = candidates.find(isNonBlank)?.trim() ?? "";
+  const target =
+    candidates
+      .filter(isNonBlank)
+      .find((text) => !isCommandOutputFile(text))
+      ?.trim() ?? "";
   return (fileKinds.includes(kind) ? displayNameForPath(target) : target).replace(/\s+/g, " ");
 }
 

@@ -18,6 +18,26 @@ export function artifactsOf({ artifacts, resultSummary }: Work): ExecutionArtifa
   return [...artifacts, ...(resultSummary?.artifacts ?? [])];
 }
 
+/** What the turn did to each file, with the lines of all its runs. A run and its action tell of the same lines. */
+export function turnArtifacts(
+  records: readonly ExecutionRecord[],
+  actions: readonly ToolActionResult[],
+): ExecutionArtifact[] {
+  const runs = Map.groupBy([...records, ...actions], (work) =>
+    "actionId" in work ? (work.commandExecutionId ?? work.actionId) : work.executionId,
+  );
+  const byRun = [...runs.values()].map((works) => artifactEvidence(works.flatMap(artifactsOf)));
+  const sum = (path: string, side: "added" | "removed") => {
+    const counts = byRun.flatMap((artifacts) => artifacts.find((artifact) => artifact.path === path)?.[side] ?? []);
+    return counts.length > 0 ? counts.reduce((total, count) => total + count) : null;
+  };
+  return artifactEvidence(byRun.flat()).map((artifact) => ({
+    ...artifact,
+    added: sum(artifact.path, "added"),
+    removed: sum(artifact.path, "removed"),
+  }));
+}
+
 /** One artifact for each path: the first, with what only later ones know. */
 export function artifactEvidence(artifacts: readonly ExecutionArtifact[]): ExecutionArtifact[] {
   const merged = new Map<string, ExecutionArtifact>();

@@ -78,9 +78,12 @@ const detailOf = (...parts: string[]): string => parts.filter(Boolean).join(" | 
 export function matchingPaletteEntries(): PaletteEntry[] {
   const query = state.commandPaletteQuery.trim().toLowerCase();
   if (!query) return commandPaletteEntries();
-  return commandPaletteEntries().filter(({ key, title, detail, group }) =>
-    [title, detail, group, t(`palette.${group}`), ...otherNames(key)].join(" ").toLowerCase().includes(query),
-  );
+  const isNamed = ({ title }: PaletteEntry) => title.endsWith(`(/${query.replace(/^\//, "")})`);
+  return commandPaletteEntries()
+    .filter(({ key, title, detail, group }) =>
+      [title, detail, group, t(`palette.${group}`), ...otherNames(key)].join(" ").toLowerCase().includes(query),
+    )
+    .sort((left, right) => Number(isNamed(right)) - Number(isNamed(left)));
 }
 
 function otherNames(key: string): string[] {
