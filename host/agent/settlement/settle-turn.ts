@@ -82,7 +82,7 @@ function honestAnswer(
 }
 
 function lacksImageCall(host: CorvantaBackendHost, { prompt, loop }: LoopingTurn, reply: ProviderCompletion): boolean {
-  const hasAsked = loop.progress.lastExecutedToolCalls.some(({ name }) => name === "image_gen");
+  const hasAsked = loop.hasActed || loop.progress.lastExecutedToolCalls.some(({ name }) => name === "image_gen");
   return isModelReply(reply) && !hasAsked && mustGenerateImage(host, prompt);
 }
 

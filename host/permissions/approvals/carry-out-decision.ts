@@ -56,7 +56,10 @@ export async function resolveApprovalInOwnerContext(
       (await host.continueWebsiteClonerBuild(approval)) ??
       continueByKind(host, requireSession(host, sessionId), approval),
   );
-  const isObserved = approval.kind === "image_gen" && host.observeImageGenLifecycle(approval, response.session);
+  // What the turn came to after its pictures stands, unless that is only a success.
+  const mayObserve = !approval.providerContinuation || response.runtimeSummary.state === "completed";
+  const isObserved =
+    mayObserve && approval.kind === "image_gen" && host.observeImageGenLifecycle(approval, response.session);
   return isObserved ? host.composeResponse(requireSession(host, sessionId)) : response;
 }
 

@@ -1,10 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { globSync } from "node:fs";
 import { describe, expect, test, vi } from "vitest";
-import { refusal } from "../../../dev/gateway/answer.ts";
+import { json, refusal } from "../../../dev/gateway/answer.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import { calling } from "../../agent/turn/scripted-host.fixture.ts";
+import { calling, onePixel } from "../../agent/turn/scripted-host.fixture.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { startThread, write } from "../approvals/approvals.fixture.ts";
 import { contentReviewFacts, validateContentReviewInput } from "./content-review.ts";
@@ -113,6 +113,24 @@ describe("a slide deck", () => {
     await thread.approve();
     expect(globSync(".corvanta-artifacts/ppt/*/deck.html", { cwd: thread.workspace })).toHaveLength(1);
     expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
+    expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
+  });
+
+  test("is assembled from its pictures when the user chooses those", async () => {
+    const thread = await startDeck();
+    thread.gateway.scriptReplies({ text: "Green" });
+    await thread.approve();
+    await thread.approve();
+    const { host, sessionId, gateway } = thread;
+    gateway.scriptAnswers("/v1/images/generations", json({ data: [{ b64_json: onePixel.toString("base64") }] }));
+    const deck = { toolCalls: [write("deck.html", "<!doctype html><p>Tea")] };
+    gateway.scriptReplies(calling("image_gen", { prompt: "Tea" }), deck, { text: "Here it is." });
+    await thread.approve({ editedText: "Route: image" });
+    expect(thread.approval()?.kind).toBe("image_gen");
+    await thread.approve();
+    await thread.approve();
+    expect(thread.file("deck.html")).toContain("Tea");
+    expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
     expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
   });
 

@@ -106,7 +106,7 @@ export async function stageSideEffects(
 
 const remoteWrites = ["feishu_doc_create", "wecom_write", "wecom_read"];
 
-/** Pictures have an approval of their own, with which the model's turn ends. */
+/** Pictures have an approval of their own. Its card may be discussed, so no call stays open meanwhile. */
 async function stageImageApproval(
   host: CorvantaBackendHost,
   turn: LoopingTurn,
@@ -127,7 +127,12 @@ async function stageImageApproval(
   const { session } = recordAnswer(host, turn, { reply });
   const { turnMessageId, frame } = turn;
   const images = frame.promptAttachments.filter(isImage);
-  return host.stageImageGenApprovalFromCompletion(session, reply, images, frame.imageAttachmentIntent, turnMessageId);
+  const { imageAttachmentIntent: intent } = frame;
+  const continuation = {
+    ...providerContinuation(host, turn, { ...reply, toolCalls: [...acts] }, []),
+    approvedToolCallIds: staged.map(({ id }) => id),
+  };
+  return host.stageImageGenApprovalFromCompletion(session, reply, images, intent, turnMessageId, continuation);
 }
 
 /** What an approval carries, so that its action's outcome returns to this turn. */

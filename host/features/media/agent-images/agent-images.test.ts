@@ -76,6 +76,24 @@ test("a batch is drawn as the user edited it, one failure spares the rest, and t
   expect(JSON.stringify(thread.requests().at(-1)?.turns)).toMatch(/Not allowed.*_a_moon\.png/);
 });
 
+test("after the picture the model goes on with the rest of the request, which came in the same reply", async () => {
+  const thread = await startDrawing(picture);
+  const readme = { name: "write_file", input: { path: "README.md", content: "![](generated_images/logo.png)" } };
+  const both = { toolCalls: [...drawing({ prompt: "A logo", filename: "logo" }).toolCalls, readme] };
+  await thread.ask(
+    "Draw a logo, then write README.md with it on top",
+    both,
+    { toolCalls: [readme] },
+    { text: "Done." },
+  );
+  await thread.decide("approve");
+  expect(JSON.stringify(thread.requests().at(-1)?.turns)).toMatch(/saved as [^"]*logo\.png/);
+  expect(thread.approval()?.title).toBe("Write file");
+  await thread.decide("approve");
+  expect(readFileSync(join(thread.workspace, "README.md"), "utf8")).toContain("logo.png");
+  expect([thread.answer(), thread.orders().length, ...thread.statuses()]).toEqual(["Done.", 1, "completed"]);
+});
+
 test("of a blank call and another, that one is asked for, and its picture replaces no file", async () => {
   const thread = await startDrawing(picture);
   await thread.ask("Draw", drawing({ prompt: "" }, { prompt: "A cat", filename: "cat" }));

@@ -1,6 +1,6 @@
 // The model asks for pictures, the user reads and edits the prompts, and only then is anything generated.
 
-import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
@@ -11,11 +11,13 @@ import {
   buildImageGenBatchEditableText,
   parseImageGenBatchEditedText,
 } from "../../../actions/native/image-batch-text.ts";
+import { outcomeUnknown } from "../../../agent/loop/answer-calls.ts";
 import type { TurnFrame } from "../../../agent/turn/turn-record.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { recordDecision } from "../../../permissions/approvals/approval-history.ts";
 import { saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
+import { approvedToolCalls } from "../../../permissions/gate/commands/command-kinds.ts";
 import { linkContentReviewDocument } from "../../../permissions/reviews/review-document-block.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
@@ -39,6 +41,7 @@ export async function stageImageGenApprovalFromCompletion(
   images: readonly PromptAttachmentSnapshot[],
   intent: TurnFrame["imageAttachmentIntent"],
   turnMessageId: string,
+  providerContinuation?: ProviderContinuation,
 ): Promise<SessionResponse | null> {
   const calls = (reply.toolCalls ?? []).filter(({ name }) => name === "image_gen");
   const first = calls.find((call) => inputOf(call, "prompt")) ?? calls[0];
@@ -56,6 +59,7 @@ export async function stageImageGenApprovalFromCompletion(
     ...question,
     sessionId,
     turnMessageId,
+    ...(providerContinuation && { providerContinuation }),
     createdAt: nowIso(),
   };
   changeSession(host, sessionId, ({ messages }) => ({ messages: linkContentReviewDocument(messages, approval) }));
@@ -63,20 +67,44 @@ export async function stageImageGenApprovalFromCompletion(
   return host.requestApproval(approval, { title: approval.title, summary });
 }
 
+/** Makes the pictures. The model then goes on with what the user has asked for besides. */
 export async function continueImageGenApproval(
   host: CorvantaBackendHost,
   session: Session,
-  { imageGen, editableText = "", turnMessageId = null }: ApprovalRequest,
+  approval: ApprovalRequest,
 ): Promise<SessionResponse> {
+  const { imageGen, editableText = "", turnMessageId = null, providerContinuation } = approval;
   const { size, filename, sourceImagePath, batchId, batchItems = [] } = imageGen!;
-  if (batchId && batchItems.length > 1) {
-    await runImageBatch(host, session, parseImageGenBatchEditedText(editableText, batchItems), batchId, turnMessageId);
-  } else {
-    await runSingleImage(host, session, { prompt: editableText, size, filename, sourceImagePath }, turnMessageId);
-  }
+  const answering = (content: string) =>
+    approvedToolCalls(approval).map((call): ToolCallResult => ({ tool_use_id: call.id, content }));
+  // If the host dies meanwhile, the resumed turn must not order them again.
+  host.checkpointToolResults(approval, answering(outcomeUnknown));
+  const made =
+    batchId && batchItems.length > 1
+      ? await runImageBatch(
+          host,
+          session,
+          parseImageGenBatchEditedText(editableText, batchItems),
+          batchId,
+          turnMessageId,
+        )
+      : await runSingleImage(host, session, { prompt: editableText, size, filename, sourceImagePath }, turnMessageId);
+
   // The gallery tells of a full disk, and a failed save is tried again by itself.
-  return saveAndRespond(host, session.id).catch(() => currentResponse(host, session.id));
+  const response = await saveAndRespond(host, session.id).catch(() => currentResponse(host, session.id));
+  const { previousToolCalls = [], approvedToolCallIds = [] } = providerContinuation ?? {};
+  const hasMore = made > 0 || previousToolCalls.length > approvedToolCallIds.length;
+  if (!providerContinuation || !hasMore) return response;
+  const ended = await host.continueRunCommandApproval(response.session, approval, undefined, answering(goOn));
+  const { state, nextStep, blockingReason } = response.runtimeSummary;
+  // A picture that is missing isn't made up for by the rest.
+  if (state !== "failed" || ended.runtimeSummary.state !== "completed") return ended;
+  host.setRuntimeSummary("failed", { nextStep, blockingReason });
+  return currentResponse(host, session.id);
 }
+
+const goOn =
+  "[system] The outcome of the image prompts is told above. Go on with the rest of the user's request now. If nothing is left to do, close with one short sentence.";
 
 /** New prompts replace those that the user has been discussing, which would otherwise come back to be paid for too. */
 function withdrawDiscussedPrompts(host: CorvantaBackendHost, sessionId: string): void {

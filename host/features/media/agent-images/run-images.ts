@@ -33,11 +33,11 @@ export async function runSingleImage(
   { id: sessionId, workspacePath }: Session,
   image: Omit<WantedImage, "id">,
   turnMessageId: string | null,
-): Promise<void> {
+): Promise<number> {
   const galleryId = timedId("image-single");
   const workspace = await outputWorkspace(host, workspacePath);
   const run = { sessionId, galleryId, turnMessageId, workspace, folder: resolveGeneratedImageDir(workspace) };
-  await runImages(host, run, [{ ...image, id: `${galleryId}-1`, filename: storableName(image.filename) }]);
+  return runImages(host, run, [{ ...image, id: `${galleryId}-1`, filename: storableName(image.filename) }]);
 }
 
 export async function runImageBatch(
@@ -46,22 +46,25 @@ export async function runImageBatch(
   images: readonly WantedImage[],
   batchId: string,
   turnMessageId: string | null,
-): Promise<void> {
+): Promise<number> {
   const workspace = await outputWorkspace(host, workspacePath);
   const folder = resolveGeneratedImageBatchDir(workspace, batchId);
   const numbered = images.map((image, index) => ({
     ...image,
     filename: resolveGeneratedImageBatchFilename(index, storableName(image.filename)),
   }));
-  await runImages(host, { sessionId, galleryId: batchId, turnMessageId, workspace, folder }, numbered);
+  return runImages(host, { sessionId, galleryId: batchId, turnMessageId, workspace, folder }, numbered);
 }
 
-/** A stop ends the wait and submits nothing more. The picture that is under way is paid for, and still arrives. */
+/**
+ * Returns the number of pictures that were made. A stop ends the wait and submits nothing more; the picture that is
+ * under way is paid for, and still arrives.
+ */
 async function runImages(
   host: CorvantaBackendHost,
   run: GalleryRun & { workspace: string; folder: string },
   images: readonly WantedImage[],
-): Promise<void> {
+): Promise<number> {
   const { sessionId, workspace, folder } = run;
   const { language } = host.preferences;
   const signal = executionAbortContext.getStore() ?? new AbortController().signal;
@@ -96,7 +99,7 @@ async function runImages(
   try {
     for (const [index, image] of images.entries()) {
       signal.throwIfAborted();
-      if (!host.sessions.has(sessionId)) return;
+      if (!host.sessions.has(sessionId)) return 0;
       await waitForAbortableProvider(host.paidWork.track(deliver(image, index)), signal);
     }
   } catch (stop) {
@@ -104,7 +107,7 @@ async function runImages(
     show(items.map((item) => (item.status === "queued" ? { ...item, status: "failed", error } : item)));
     throw stop;
   } finally {
-    // The model's calls were closed when the user was asked, so later turns learn of the outcome only here.
+    // The model's calls were closed when the user was asked, so it learns of the outcome only here.
     if (run.turnMessageId && !host.disposed)
       recordAssistantAnswer(host, sessionId, run.turnMessageId, outcomeForModel(items));
   }
@@ -117,6 +120,7 @@ async function runImages(
     });
   } else host.setRuntimeSummary("completed", { nextStep: "Review the generated image." });
   changeThread(host, sessionId, { summary: text().split("\n")[0] });
+  return items.filter(({ status }) => status === "completed").length;
 }
 
 /** An account that can't be read counts as none. */
