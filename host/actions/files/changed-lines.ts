@@ -15,4 +15,5 @@ export function changedLines(before: string, after: string): ChangedLines {
   return { added: total(1), removed: total(-1) };
 }
 
-export const linesOf = (text: string): string[] => (text === "" ? [] : text.replace(/\n$/, "").split("\n"));
+/** Without a byte order mark, which some readers take off. */
+export const linesOf = (text: string): string[] => (text === "" ? [] : text.replace(/^\ufeff|\n$/g, "").split("\n"));

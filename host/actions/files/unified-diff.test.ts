@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { edit, startThread } from "../../permissions/approvals/approvals.fixture.ts";
+import { changedLines } from "./changed-lines.ts";
 import { unifiedDiff } from "./unified-diff.ts";
 
 const lines = (letters: string) => [...letters].join("\n");
@@ -16,6 +17,28 @@ test.each([
 
 test("a line's end is no part of what is shown", () => {
   expect(unifiedDiff("a\r\n", "b\r\n")).toBe("@@ -1,1 +1,1 @@\n-a\n+b");
+});
+
+test("two small edits far apart show nothing but themselves", () => {
+  const old = Array.from({ length: 3_000 }, (_, index) => `line ${index}`);
+  const next = old.with(500, "first").with(2_500, "second");
+  const changed = unifiedDiff(old.join("\n"), next.join("\n"))
+    .split("\n")
+    .filter((line) => /^[-+]/.test(line));
+  expect(changed).toEqual(["-line 500", "+first", "-line 2500", "+second"]);
+});
+
+test("a rewrite of every other line begins as it would in a short file", () => {
+  const old = Array.from({ length: 20_000 }, (_, index) => `line ${index}`);
+  const next = old.map((line, index) => (index % 2 ? line : `new ${index}`));
+  expect(unifiedDiff(old.join("\n"), next.join("\n"))).toContain("-line 0\n+new 0\n line 1\n-line 2\n+new 2");
+});
+
+test("a byte order mark is no change", () => {
+  expect([unifiedDiff("\ufeffa\nb", "a\nc"), changedLines("a\nb", "\ufeffa\nc")]).toEqual([
+    "@@ -1,2 +1,2 @@\n a\n-b\n+c",
+    { added: 1, removed: 1 },
+  ]);
 });
 
 test("a large rewrite is cut, and says so", () => {

@@ -1,11 +1,13 @@
 // What a write changed, for the user to read. Time and size are bounded whatever the texts are.
+import { diffArrays } from "diff";
 import { textStart } from "../../core/cut-text.ts";
 import { linesOf } from "./changed-lines.ts";
 
 const CONTEXT_LINES = 3;
 const MAX_DIFF_LENGTH = 4_000;
 const MAX_LINE_LENGTH = 240;
-const MAX_COMPARISONS = 1_000_000;
+const MAX_EDITS = 1_000;
+const SHOWN_LINES = MAX_EDITS / 2;
 
 /** Returns hunks without a file header, ending in a line "…" where they were cut; empty if no line differs. */
 export function unifiedDiff(before: string, after: string): string {
@@ -31,31 +33,17 @@ function markLines(old: string[], next: string[]): string[] {
 
 const marked = (mark: string, lines: string[]): string[] => lines.map((line) => mark + line);
 
-/** Keeps the longest common subsequence. Where that costs too much, all lines count as replaced. */
+/** Texts that differ in more lines are compared only as far as a diff can show them. */
 function alignLines(old: string[], next: string[]): string[] {
-  const width = next.length + 1;
-  if (old.length * width > MAX_COMPARISONS) return [...marked("-", old), ...marked("+", next)];
-  const lengths = new Uint16Array((old.length + 1) * width);
-  const common = (row: number, column: number) => lengths[row * width + column]!;
-  for (let row = old.length - 1; row >= 0; row--) {
-    for (let column = next.length - 1; column >= 0; column--) {
-      lengths[row * width + column] =
-        old[row] === next[column]
-          ? common(row + 1, column + 1) + 1
-          : Math.max(common(row + 1, column), common(row, column + 1));
-    }
+  const changes = diffArrays(old, next, { maxEditLength: MAX_EDITS });
+  if (!changes) {
+    return [
+      ...alignLines(old.slice(0, SHOWN_LINES), next.slice(0, SHOWN_LINES)),
+      ...marked("-", old.slice(SHOWN_LINES)),
+      ...marked("+", next.slice(SHOWN_LINES)),
+    ];
   }
-
-  const lines: string[] = [];
-  let [row, column] = [0, 0];
-  while (row < old.length && column < next.length) {
-    if (old[row] === next[column]) {
-      lines.push(` ${old[row++]}`);
-      column++;
-    } else if (common(row + 1, column) >= common(row, column + 1)) lines.push(`-${old[row++]}`);
-    else lines.push(`+${next[column++]}`);
-  }
-  return [...lines, ...marked("-", old.slice(row)), ...marked("+", next.slice(column))];
+  return changes.flatMap(({ added, removed, value }) => marked(added ? "+" : removed ? "-" : " ", value));
 }
 
 function* hunkLines(lines: string[]): Generator<string> {
