@@ -4,7 +4,7 @@ import { buildCompactedItems, COMPACTION_SUMMARY_PREFIX } from "./compacted-item
 import { ContextManager, type ContextPersistence } from "./context-manager.ts";
 import { ABORTED_TOOL_OUTPUT, normalizeContextItems } from "./normalize-items.ts";
 import { estimateTokenCount } from "./token-estimates.ts";
-import { truncateToolOutputText } from "./truncate-output.ts";
+import { isCutFrom, truncateToolOutputText } from "./truncate-output.ts";
 
 const text = (text: string) => [{ type: "text" as const, text }];
 const message = (id: string, more: Partial<ContextMessage> = {}): ContextMessage => ({
@@ -145,6 +145,22 @@ test.each([
   ],
 ])("%j with %i tokens", (original, limit, result) => {
   expect(truncateToolOutputText(original, limit)).toBe(result);
+});
+
+test("a text that is cut again still tells all that is missing, and from what it was cut", () => {
+  const text = Array.from({ length: 9_000 }, (_, index) => `line ${index}`).join("\n");
+  const once = truncateToolOutputText(text, 5_000);
+  const twice = truncateToolOutputText(once, 1_000);
+  const [, total, lines, head = "", removed, tail = ""] =
+    /count: (\d+)\)\n.*: (\d+)\n\n(.*)…(\d+) tokens truncated…(.*)$/s.exec(twice) ?? [];
+  expect([Number(total), lines]).toEqual([estimateTokenCount(text), "9000"]);
+  expect(estimateTokenCount(head) + Number(removed) + estimateTokenCount(tail)).toBe(Number(total));
+  expect([text.startsWith(head), text.endsWith(tail), estimateTokenCount(twice) < 1_100]).toEqual([true, true, true]);
+  expect([isCutFrom(twice, text), isCutFrom(twice, `Not ${text}`), isCutFrom(text, text)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });
 
 test("a compacted history holds what the user said last, and the summary", () => {

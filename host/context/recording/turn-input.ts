@@ -4,6 +4,7 @@ import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/sub
 import { isExpandedSkillPrompt } from "../../../shared/skills/skill-prompt.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { isCutFrom } from "../history/truncate-output.ts";
 import { canRecord } from "./history-loading.ts";
 import { firstText, type TurnId, textPart, userItem } from "./items.ts";
 import { recordSkillItem, type SkillChoice } from "./skills.ts";
@@ -63,8 +64,9 @@ export function recordHostPrompt(host: CorvantaBackendHost, sessionId: string, t
   if (!text || !canRecord(host, sessionId)) return;
   const { contextManager } = host;
   if (turnId && isExpandedSkillPrompt(text) && contextManager.hasTurnInput(sessionId, turnId)) return;
-  // A compaction joins a prompt and the lines about its attachments into one text.
-  const holdsText = (said = "") => said.trim() === text || said.trimStart().startsWith(`${text}\nAttached `);
+  // A compaction joins a prompt and the lines about its attachments into one text, and cuts a long one.
+  const holdsText = (said = "") =>
+    said.trim() === text || said.trimStart().startsWith(`${text}\nAttached `) || isCutFrom(said, text);
   const isKnown = contextManager
     .turnItems(sessionId, turnId ?? undefined)
     .some((item) => item.type === "message" && item.role === "user" && holdsText(firstText(item)));

@@ -111,24 +111,30 @@ const documents = Object.fromEntries(
 const readAll = { toolCalls: Object.keys(documents).map((path) => ({ name: "read_file", input: { path } })) };
 
 test.each([
-  ["a paste that is longer than the window", `Keep the tone. ${"word ".repeat(60_000)}The end.`, []],
-  ["a round that overshoots the window", "Keep the tone.", [readAll]],
-])("%s is summed up in parts, each of which knows the request", async (_, prompt, replies) => {
+  ["a paste that is longer than the window", `Keep the tone. ${"word ".repeat(60_000)}The end.`, [], ["The end."]],
+  [
+    "a round that overshoots the window",
+    "Keep the tone.",
+    [readAll],
+    Object.keys(documents).map((_, n) => `Fact ${n}.`),
+  ],
+])("%s is summed up in parts, each of which knows the request", async (_, prompt, replies, facts) => {
   const thread = await startThread({ files: documents });
   await thread.limitWindow(40_000);
   // The gateway refuses what is longer, and its own partner answers.
   thread.gateway.limitWindow(40_000);
   await thread.ask(prompt, ...replies);
   expect([thread.compaction()?.state, thread.statuses()]).toEqual(["completed", ["completed"]]);
-  const summaries = thread.requests().filter(({ tools }) => tools.length === 0);
+  const summaries = thread.requests().flatMap(({ tools, turns }) => (tools.length === 0 ? JSON.stringify(turns) : []));
   expect(summaries.length).toBeGreaterThan(1);
   expect(summaries.length).toBeLessThan(7);
-  for (const { turns } of summaries) expect(JSON.stringify(turns)).toContain("Keep the tone.");
-  const seen = JSON.stringify(summaries);
-  expect(
-    replies.length > 0 ? Object.keys(documents).filter((_, index) => !seen.includes(`Fact ${index}.`)) : [],
-  ).toEqual([]);
-  expect(seen).toContain(replies.length > 0 ? "Fact 15" : "The end.");
+  expect(summaries.filter((summary) => !summary.includes("Keep the tone."))).toEqual([]);
+  expect(facts.filter((fact) => !summaries.some((summary) => summary.includes(fact)))).toEqual([]);
+
+  const { host, sessionId } = thread;
+  const history = host.contextManager.items(sessionId);
+  host.recordHostPrompt(sessionId, history[0]?.turnId, prompt);
+  expect(host.contextManager.items(sessionId)).toEqual(history);
 });
 
 test.each(["chat", "responses", "messages"] as const)(
