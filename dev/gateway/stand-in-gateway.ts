@@ -20,6 +20,7 @@ import { messagesWire } from "./wires/messages.ts";
 import { nativePath, nativeWire } from "./wires/native.ts";
 import { refusalOfReply, refusalOfRequest } from "./wires/request-rules.ts";
 import { responsesWire } from "./wires/responses.ts";
+import { type ServerHabit, type ServerHabitName, serverHabits } from "./wires/server-habits.ts";
 
 /** The one key that the gateway knows unless it is started with another. */
 export const practiceKey = "sk-corvanta-practice-key";
@@ -60,6 +61,8 @@ export interface StandInGateway {
   scriptAnswers(path: string, ...answers: Answer[]): void;
   /** From now on every model takes only so many tokens, whatever the list of models says. */
   limitWindow(tokens: number): void;
+  /** From now on it behaves like a server with this habit. */
+  imitate(habit: ServerHabitName): void;
   close(): Promise<void>;
 }
 
@@ -95,6 +98,8 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
   const scriptedReplies: (ModelReply | Answer)[] = [];
   const scriptedAnswers = new Map<string, Answer[]>();
   let window: { context_window: number } | undefined;
+  let habit: ServerHabit = {};
+  let callsWithHabit = 0;
 
   function answer(request: AskedRequest, requestId: string): Answer | Promise<Answer> {
     const scripted = scriptedAnswers.get(request.path)?.shift();
@@ -116,16 +121,21 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     modelRequests.push(call);
     const model = book.model(call.model);
     if (!model) return refusal(404, "model_not_found", `There is no model ${call.model}.`);
-    const refused = refusalOfRequest(request.path, body, call, { ...model, ...window });
+    const refused =
+      refusalOfRequest(request.path, body, call, { ...model, ...window }) ??
+      habit.refuse?.(call, body, callsWithHabit++);
     if (refused) return refused;
     const reply = scriptedReplies.shift() ?? { pauseMs, ...partner(call) };
     if ("status" in reply) return reply;
     const unplayable = refusalOfReply(reply, call);
     if (unplayable) return unplayable;
-    const written = writeOut(reply, requestId, Math.ceil(JSON.stringify(body).length / 4));
+    const plain = writeOut(habit.rewrite?.(reply) ?? reply, requestId, Math.ceil(JSON.stringify(body).length / 4));
+    const written = habit.rearrange?.(plain) ?? plain;
     book.charge(model, written, requestId);
     const { delayMs, heldUntil, heldMidway, pauseMs: pause, cut } = reply;
-    return { ...wire.write(written, call), delayMs, heldUntil, heldMidway, pauseMs: pause, cut };
+    const sent = wire.write(written, habit.mistakesForm ? { ...call, stream: !call.stream } : call);
+    if (habit.resend && Array.isArray(sent.body)) sent.body = sent.body.map(habit.resend);
+    return { ...sent, delayMs, heldUntil, heldMidway, pauseMs: pause, cut };
   }
 
   async function serve(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -158,6 +168,10 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
       void scriptedAnswers.set(path, [...(scriptedAnswers.get(path) ?? []), ...answers]),
     limitWindow(tokens) {
       window = { context_window: tokens };
+    },
+    imitate(name) {
+      habit = serverHabits[name];
+      callsWithHabit = 0;
     },
     close: () =>
       new Promise((closed) => {

@@ -5,6 +5,7 @@ import {
   StructuredProviderError,
   validateProviderRequestOptions,
 } from "./provider-errors.ts";
+import { tooLongRequest } from "./too-long-request.ts";
 import { isTransientModelFailure, isTransientWebFailure, shouldRetryStructuredError } from "./transient-failure.ts";
 
 const refused = new TypeError("fetch failed", { cause: Object.assign(new Error(), { code: "ECONNREFUSED" }) });
@@ -47,6 +48,30 @@ test.each([
   ["Parameter temperature is not supported", false],
 ])("%s: the model takes no images: %s", (message, expected) => {
   expect(isImageUnsupportedError(new Error(message))).toBe(expected);
+});
+
+test.each([
+  ["This model's maximum context length is 8192 tokens. However, your messages resulted in 9001 tokens.", 8192],
+  ["prompt is too long: 210,000 tokens > 200,000 maximum", 200_000],
+  ["input length and `max_tokens` exceed context limit: 188240 + 21333 > 200000", 200_000],
+  ['{"message":"the request exceeds the available context size","n_prompt_tokens":9001,"n_ctx":8192}', 8192],
+  ["The input token count (1200000) exceeds the maximum number of tokens allowed (1048576).", 1_048_576],
+  ["Prompt contains 40000 tokens, too large for model with 32768 maximum context length", 32_768],
+  ["This model's maximum prompt length is 131072 but the request contains 150000 tokens.", 131_072],
+  ["Range of input length should be [1, 30720]", 30_720],
+  ["Your request exceeded model token limit: 8192", 8192],
+  ["Your input exceeds the context window of this model.", undefined],
+  ["Request too large for this model on tokens per minute (TPM): Limit 6000, Requested 8000", 6000],
+])("%s: the model takes %s tokens", (words, windowTokens) => {
+  expect(tooLongRequest(new Error(words))).toEqual({ windowTokens });
+});
+
+test.each([
+  "max_tokens: 16384 > 8192, which is the maximum allowed number of output tokens",
+  "Rate limit reached: 30000 tokens per minute",
+  "The password is too long",
+])("%s: the request is not too long", (words) => {
+  expect(tooLongRequest(new Error(words))).toBeUndefined();
 });
 
 test.each([0, 1.5, 131_073])("a call cannot ask for %d output tokens", (maxOutputTokens) => {

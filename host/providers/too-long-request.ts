@@ -1,3 +1,4 @@
+import { isRecord } from "../../shared/rules.ts";
 import { errorMessage } from "../../shared/text/error-message.ts";
 
 /** The server refused a request because it holds more than the model takes. */
@@ -6,14 +7,28 @@ export interface TooLongRequest {
   windowTokens?: number;
 }
 
+/** Codes differ as much as sentences do. */
 const complaint =
-  /context_length_exceeded|maximum context length|context (?:window|length|size)|prompt is too long|input is too long|too many (?:input )?tokens/i;
-const namedLimit = /(?:maximum|limit|context (?:length|size|window))\D{0,20}(\d{4,})/i;
+  /context[_ ](?:length|window|size|limit)|(?:prompt|input|request|messages?)\b.{0,20}\btoo (?:long|large)|maximum (?:prompt|input) length|exceed\w*\b.{0,60}\b(?:token limit|tokens allowed|max length)|input length should be|reduce the length|too many (?:input )?tokens|上下文长度|输入.{0,8}(?:过长|超)/i;
 
-/** By the words of the server; codes differ as much as sentences do. */
+/** Such a sentence can hold several numbers. */
+const namedLimits = [
+  /"n_ctx":\s*(\d+)/,
+  />\s*(\d{4,})/,
+  /(\d{4,}) (?:tokens? )?maximum/i,
+  /\[\d+, ?(\d{4,})\]/,
+  /(?:maximum|limit|context (?:length|size|window))\D{0,40}(\d{4,})/i,
+];
+
+/** A refused request carries what its whole body said, of which the message holds only a part. */
 export function tooLongRequest(failure: unknown): TooLongRequest | undefined {
-  const message = errorMessage(failure);
-  if (!/\bfailed: 4(?:00|13|22)\b/.test(message) || !complaint.test(message)) return undefined;
-  const windowTokens = Number(namedLimit.exec(message)?.[1]);
-  return windowTokens ? { windowTokens } : {};
+  const carried = isRecord(failure) ? (failure.tooLong as TooLongRequest | undefined) : undefined;
+  return carried ?? readTooLongRequest(errorMessage(failure));
+}
+
+export function readTooLongRequest(words: string): TooLongRequest | undefined {
+  if (!complaint.test(words)) return undefined;
+  const plain = words.replace(/(\d),(?=\d{3})/g, "$1");
+  const limit = namedLimits.map((pattern) => pattern.exec(plain)?.[1]).find(Boolean);
+  return limit ? { windowTokens: Number(limit) } : {};
 }

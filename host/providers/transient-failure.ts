@@ -1,6 +1,8 @@
 // Which failures of a request may be gone when it is made again.
 import { isRecord } from "../../shared/rules.ts";
+import { errorMessage } from "../../shared/text/error-message.ts";
 import { StructuredProviderError } from "./provider-errors.ts";
+import { AnswerBrokeOffError, AnswerFailedError } from "./transport/usable-answer.ts";
 
 export interface FailedCall {
   /** The caller's: after it fired nothing is tried again. */
@@ -12,11 +14,21 @@ export interface FailedCall {
 /** A model call that ran into its time limit is not made again: the user would wait for several of them. */
 export function isTransientModelFailure(failure: unknown, { abortSignal, hasDelivered }: FailedCall = {}): boolean {
   if (abortSignal?.aborted || hasDelivered) return false;
+  if (failure instanceof AnswerBrokeOffError) return true;
+  const words = errorMessage(failure);
+  if (failure instanceof AnswerFailedError) return !lastingFailure.test(words);
   const status = failedRequestStatus(failure);
   // The details of a refusal can hold any number, so its status decides.
-  if (status !== undefined && status !== 429 && status < 500) return false;
-  return status === 429 || looksLikeTransientGatewayError(failure) || isConnectionFailure(failure);
+  if (status === 429) return !/\binsufficient_(?:\w+_)?quota\b/.test(words);
+  // Some servers answer whatever they don't like with 500.
+  if (status === 500) return !lastingFailure.test(words);
+  if (status !== undefined && status < 500) return status === 408;
+  return looksLikeTransientGatewayError(failure) || isConnectionFailure(failure) || status === 529;
 }
+
+/** The words of a server that would refuse the same request again. */
+const lastingFailure =
+  /invalid[_ ]request|context|too (?:long|large)|quota|billing|credit|policy|safety|filter|unsupported|not (?:support|found|allowed)|only supports|unauthori[sz]ed|authentication|permission|api[_ ]key/i;
 
 export function isTransientWebFailure(failure: unknown, call: FailedCall = {}): boolean {
   return isTransientModelFailure(failure, call) || (!call.abortSignal?.aborted && isTimeout(failure));

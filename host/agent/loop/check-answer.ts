@@ -7,7 +7,7 @@ import { writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { buildForcedFinalToolResults, shouldForceFinalAnswerAfterToolLoop } from "../loop-ending/forced-final.ts";
 import { failedCompletion, isModelReply } from "../model-call/model-call.ts";
 import { isPromiseLikeAssistantText } from "../tools/prompt-tests.ts";
-import { settleCutAnswer } from "./cut-replies.ts";
+import { settleCutAnswer, settleUntranslatedCall } from "./cut-replies.ts";
 import { maxInformationalToolLoops } from "./limits.ts";
 import type { LoopingTurn } from "./loop-state.ts";
 import { type LoopStep, tellModel } from "./loop-step.ts";
@@ -23,6 +23,7 @@ export async function checkAnswer(
 ): Promise<LoopStep> {
   if (!isModelReply(reply)) return { next: "settle", answer: { reply } };
   if (reply.earlyEnd) return settleCutAnswer(host, turn, reply, reply.earlyEnd);
+  if (reply.hasUnknownCall) return settleUntranslatedCall(host, reply);
   const again = forceFinalAnswer(host, turn, reply) ?? appendToolLoopContinuationNudge(host, turn, reply);
   return again ?? checkDeliveredPages(host, turn, reply);
 }

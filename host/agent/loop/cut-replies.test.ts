@@ -57,7 +57,6 @@ test.each(["chat", "responses"] as const)(
 
 test.each<["chat" | "responses", ModelReply]>([
   ["chat", { text: "Once upon a" }],
-  ["chat", { reasoning: "Hm" }],
   ["responses", { text: "Once upon a" }],
   ["responses", calling("read_file", { path: "a.txt" })],
 ])("a %s stream that closes without its finish after %j pauses the turn", async (wire, reply) => {

@@ -37,6 +37,12 @@ const forUser = {
     "en-US":
       "The model kept sending tool calls that aren't valid JSON, so they were not run. Try again, or try another model.",
   },
+  callsUntranslated: {
+    "zh-CN":
+      "模型把工具调用写成了文字，它的服务器没有把它转换成真正的调用，因此没有执行。请在模型服务器上启用工具调用，或换一个模型。",
+    "en-US":
+      "The model wrote its tool call as text, and its server didn't translate it, so nothing was run. Turn on tool calling in the model server, or try another model.",
+  },
 };
 
 const answerNotes: Record<EarlyEnd, string> = {
@@ -66,6 +72,11 @@ export function settleCutAnswer(
     host.contextManager.append(sessionId, [userItem(turnMessageId, "host_action", note)]);
   }
   return { next: "settle", answer: { reply, shortfall: t(earlyEnd), shortfallTitle: t("incomplete") } };
+}
+
+export function settleUntranslatedCall(host: CorvantaBackendHost, reply: ProviderCompletion): LoopStep {
+  const t = textReader(forUser, () => host.preferences.language);
+  return { next: "settle", answer: { reply: failedCompletion(reply, t("callsUntranslated")) } };
 }
 
 /** None of the reply's calls runs, since the later ones may depend on the broken one. The model may try again. */

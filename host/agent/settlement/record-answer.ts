@@ -18,6 +18,7 @@ import type { ProviderCompletion } from "../../providers/service/provider-comple
 import { availableSession, changeSession, currentResponse } from "../../sessions/state/live-session.ts";
 import { appendWrittenFileBlocks, writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { isModelReply } from "../model-call/model-call.ts";
+import { missedImagesNotice } from "../texts/missed-images.ts";
 import { wikiRetrievalNotices } from "../texts/retrieval-notices.ts";
 import type { Turn } from "../turn/turn-record.ts";
 
@@ -107,6 +108,7 @@ function answerMessage(
       searches.map(({ call }) => call),
       searches.map(({ result }) => result),
     ),
+    ...(reply.missedImages ? [missedImagesNotice(host.preferences.language)] : []),
     ...(shortfall ? [{ kind: "callout", tone: "error", title: shortfallTitle, detail: shortfall } as const] : []),
   ];
   const blocks = appendWrittenFileBlocks(

@@ -1,5 +1,6 @@
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { textReader } from "../../../shared/text/texts.ts";
 import { deriveExecutionOutline } from "../../actions/outline/outline.ts";
 import { textStart } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -12,6 +13,13 @@ import type { Turn } from "../turn/turn-record.ts";
 import { stageDetectedWrite } from "./detected-write.ts";
 import { settleMissingImage } from "./failures.ts";
 import { type Answer, endTurn, recordAnswer } from "./record-answer.ts";
+
+const texts = {
+  silent: {
+    "zh-CN": "模型没有写出任何回答就结束了。可以重试，或在输入框的模型菜单里换一个模型。",
+    "en-US": "The model ended without writing an answer. Try again, or choose another model in the model menu.",
+  },
+};
 
 /** Ends the turn with its answer, or with the approval that the answer itself calls for. */
 export async function settleTurn(
@@ -70,9 +78,8 @@ function honestAnswer(
   const { reply, shortfall } = answer;
   const hasReview = availableSession(host, sessionId).contentReview?.turnMessageId === turnMessageId;
   if (isModelReply(reply) && !reply.content.trim() && !hasReview) {
-    return {
-      reply: failedCompletion(reply, "The model returned no answer."),
-    };
+    const t = textReader(texts, () => host.preferences.language);
+    return { reply: failedCompletion(reply, t("silent")) };
   }
   const lacksVideo = loop.progress.videoCorvantaRenderMissing;
   return {

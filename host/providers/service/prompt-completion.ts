@@ -15,6 +15,8 @@ import {
   type RequestContents,
   type RequestPromptContext,
 } from "../wire/assembly/request-assembly.ts";
+import type { RequestAssembly } from "../wire/provider-items.ts";
+import { hasImages } from "./model-limits.ts";
 import { type ProviderCompletion, providerNotConfigured } from "./provider-completion.ts";
 import type { ProviderService } from "./provider-service.ts";
 import { localRunbook, resolveFrozenRoute, resolveRoute } from "./route-resolution.ts";
@@ -55,11 +57,14 @@ export async function completePrompt(
     apiKey = routed.apiKey;
     const assembly = buildRequestAssembly(prompt, workspacePath, context, options);
     const toolDefinitions = options.toolDefinitions ?? service.toolCatalogue();
-    const answer =
+    const call = (fitted: RequestAssembly) =>
       protocol === "anthropic"
-        ? await requestAnthropic(routed, assembly, { ...options, toolDefinitions })
-        : await requestOpenAICompatibleWithToolRetries(routed, assembly, toolDefinitions, options);
-    return liveCompletion(answer, providerLabel, model);
+        ? requestAnthropic(routed, fitted, { ...options, toolDefinitions })
+        : requestOpenAICompatibleWithToolRetries(routed, fitted, toolDefinitions, options);
+    const { answer, limits } = await service.modelLimits.keep(`${routed.baseUrl} ${model}`, assembly, call);
+    const missedImages =
+      limits.has("noImages") && hasImages((context?.items ?? assembly.items).slice(context?.currentTurnIndex));
+    return { ...liveCompletion(answer, providerLabel, model), ...(missedImages && { missedImages }) };
   } catch (error) {
     const tooLong = tooLongRequest(error);
     return {
@@ -77,7 +82,7 @@ export async function completePrompt(
 }
 
 function liveCompletion(
-  { content, toolCalls, usage, earlyEnd, reasoningItems }: ModelCallResult,
+  { content, toolCalls, usage, earlyEnd, hasUnknownCall, reasoningItems }: ModelCallResult,
   providerLabel: string,
   model: string,
 ): ProviderCompletion {
@@ -89,6 +94,7 @@ function liveCompletion(
     ...(toolCalls.length > 0 && { toolCalls }),
     ...(usage && { usage }),
     ...(earlyEnd && { earlyEnd }),
+    ...(hasUnknownCall && { hasUnknownCall }),
     ...(reasoningItems && { reasoning: { model, encryptedItems: reasoningItems } }),
     healthy: true,
     reason: "live",

@@ -14,6 +14,10 @@ export interface ProviderCompletion {
   usage?: TokenUsage;
   /** Set when the content is only the beginning of what the model meant to write. */
   earlyEnd?: EarlyEnd;
+  /** The content ends in a tool call as text, which names no tool of the request. */
+  hasUnknownCall?: boolean;
+  /** The model takes no images, so those that the running turn brought were left out. */
+  missedImages?: boolean;
   /** Encrypted reasoning, for the next request to the same model. */
   reasoning?: { model: string; encryptedItems: string[] };
   errorDetail?: string;

@@ -6,6 +6,7 @@ import type { VisionAttachment } from "../structured/vision-images.ts";
 import { nativeSearchPages } from "../web/native/native-search.ts";
 import type { WebPolicy } from "../web/native/web-target-policy.ts";
 import type { ToolDefinition } from "../wire/provider-items.ts";
+import { KnownModelLimits } from "./model-limits.ts";
 import * as operations from "./operations.ts";
 import type { StructuredCompletion } from "./structured-completion.ts";
 
@@ -29,7 +30,7 @@ export interface ProviderService
     StructuredOperations {}
 
 /**
- * Through which the application calls models. It keeps nothing: each operation reads the settings when it begins and
+ * Through which the application calls models. It keeps only what it found out about them: each operation reads the settings when it begins and
  * holds to them until it ends.
  */
 export class ProviderService {
@@ -42,6 +43,7 @@ export class ProviderService {
   webSecurityPolicy?: WebPolicy;
   /** The result pages of search engines, asked in this order when no relay searches. */
   webSearchPages: readonly string[] = nativeSearchPages;
+  readonly modelLimits = new KnownModelLimits();
   relayFetchImpl?: typeof fetch;
   testFetchImpl?: typeof fetch;
 

@@ -41,6 +41,18 @@ test.each([
   expect(gateway.asked[0]?.body).not.toHaveProperty("stream");
 });
 
+test.each(["openai-compatible", "openai-codex", "anthropic-compatible"])(
+  "a provider of kind %s may think aloud, and stream unasked",
+  async (kind) => {
+    Object.assign(provider, { kind, baseUrl: `${gateway.origin}/v1` });
+    const text = '<think>{"a": 1} or a list?</think>\n[1]';
+    gateway.scriptReplies({ text }, { text });
+    expect((await ask()).text).toBe("[1]");
+    gateway.imitate("otherForm");
+    expect((await ask()).text).toBe("[1]");
+  },
+);
+
 test("images are shown on the chat protocol, whatever the provider prefers", async () => {
   provider.kind = "openai-codex";
   gateway.scriptReplies({ text: "[]" });

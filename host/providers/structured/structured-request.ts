@@ -9,9 +9,11 @@ import { abortableDelay, REASONING_REQUEST_TIMEOUT_MS, ROUTE_RETRY_DELAYS_MS } f
 import type { TokenUsage } from "../transport/token-usage.ts";
 import { buildProviderPrompt } from "../wire/assembly/request-assembly.ts";
 import type { ProviderPart } from "../wire/provider-items.ts";
+import { withoutThinking } from "../wire/written/read-reply.ts";
 import { parseProviderEnvelope } from "./answer-texts.ts";
 import { type BoundedBody, readBoundedResponse } from "./bounded-response.ts";
 import { type RequestShape, structuredRequestShape } from "./request-shapes.ts";
+import { isEventStream, readStreamedEnvelope } from "./streamed-envelope.ts";
 import {
   STRUCTURED_MAX_TOKENS,
   STRUCTURED_RESPONSE_MAX_BYTES,
@@ -68,9 +70,11 @@ export async function requestStructuredProvider(
   }
   const request = { method: "POST", headers: structuredHeaders(provider, protocolHint), body };
   const raw = await exchange(provider, shape, request, options);
-  const answer = parseProviderEnvelope(raw.text);
+  const answer = isEventStream(raw.text)
+    ? await readStreamedEnvelope(shape.protocol, raw.text)
+    : parseProviderEnvelope(raw.text);
   reportUsage(shape.readUsage(answer.usage), options);
-  return { text: shape.readText(answer), rawResponseBytes: raw.byteCount };
+  return { text: withoutThinking(shape.readText(answer)), rawResponseBytes: raw.byteCount };
 }
 
 /** Sends one request and reads its answer, all within the time limit. */

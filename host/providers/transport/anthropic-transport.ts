@@ -1,31 +1,48 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { applyAnthropicAuthHeaders } from "../settings/provider-headers.ts";
+import { failedRequestStatus } from "../transient-failure.ts";
 import { answerPlaceholders } from "../wire/answer-text.ts";
 import { buildAnthropicRequestBody } from "../wire/formats/anthropic-format.ts";
 import { formatProviderRequest } from "../wire/formats/format-request.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 import type { RequestAssembly } from "../wire/provider-items.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
+import { callWithRetries } from "./call-retries.ts";
 import { inspectProviderFetch } from "./http/fetch-inspection.ts";
 import { httpErrorDetail, requestFailure } from "./http/http-failure.ts";
-import {
-  abortableDelay,
-  ROUTE_RETRY_DELAYS_MS,
-  requestSignal,
-  UNSTREAMED_REQUEST_TIMEOUT_MS,
-} from "./http/request-time.ts";
+import { requestSignal, UNSTREAMED_REQUEST_TIMEOUT_MS } from "./http/request-time.ts";
+import { readArguments } from "./read-arguments.ts";
+import { recognizeAnswer } from "./streams/answer-body.ts";
+import { readMessagesStream } from "./streams/messages-stream.ts";
+import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import { normalizeAnthropicUsage } from "./token-usage.ts";
-import { assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
+import { AnswerFailedError, assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
 
-/** Makes one Anthropic Messages call, whose answer is not streamed. */
-export async function requestAnthropic(
+/** Makes an Anthropic Messages call, whose answer is not streamed. */
+export function requestAnthropic(
   provider: ProviderConfig,
-  { instructions, items }: RequestAssembly,
+  assembly: RequestAssembly,
   options: ModelCallOptions = {},
 ): Promise<ModelCallResult> {
-  const { streamObserver, toolDefinitions, forceToolName, maxOutputTokens = 700 } = options;
+  // The gateway can pick a channel that refuses the form of the request; the next attempt may reach another one.
+  const isRouteMismatch = (failure: unknown) =>
+    provider.id === "account-velmora" &&
+    failedRequestStatus(failure) === 400 &&
+    errorMessage(failure).includes("not_claude_code_shape");
+  const call = (attempt: ModelCallOptions) => requestMessage(provider, assembly, attempt);
+  return callWithRetries(options, options.toolDefinitions ?? [], call, isRouteMismatch);
+}
+
+async function requestMessage(
+  provider: ProviderConfig,
+  { instructions, items }: RequestAssembly,
+  options: ModelCallOptions,
+): Promise<ModelCallResult> {
+  const { streamObserver, toolDefinitions, forceToolName, maxOutputTokens = 700, abortSignal } = options;
+  const { timeoutMs = UNSTREAMED_REQUEST_TIMEOUT_MS } = options;
   const { messages } = formatProviderRequest("anthropic", instructions, items);
   const body = buildAnthropicRequestBody({
     model: provider.model,
@@ -36,12 +53,27 @@ export async function requestAnthropic(
     maxOutputTokens,
     cacheControl: true,
   });
-  const response = await postUntilRouted(provider, JSON.stringify(body), options);
-  const json: unknown = await response.json();
-  const answer = isRecord(json) ? json : {};
-  if (answer.type === "error" || answer.error) {
-    throw new Error(`Provider response failed: ${httpErrorDetail(JSON.stringify(answer))}`);
-  }
+  const signal = requestSignal({ abortSignal, timeoutMs });
+  const response = await inspectProviderFetch("anthropic", providerAddress(provider.baseUrl, "/v1/messages"), {
+    method: "POST",
+    headers: applyAnthropicAuthHeaders({ "content-type": "application/json" }, provider),
+    body: JSON.stringify(body),
+    signal,
+  });
+  streamObserver?.onResponseProgress?.({ phase: "headers", format: "json", status: response.status });
+  if (!response.ok) throw await requestFailure("Anthropic request failed", response, provider.apiKey);
+  return readMessage(await readMessageBody(response, signal), streamObserver);
+}
+
+async function readMessageBody(response: Response, signal: AbortSignal): Promise<Record<string, unknown>> {
+  const { format, answer } = await recognizeAnswer(response);
+  if (format === "sse" && answer.body) return readMessagesStream(answer.body, signal);
+  const json: unknown = await answer.json();
+  return isRecord(json) ? json : {};
+}
+
+function readMessage(answer: Record<string, unknown>, streamObserver?: ProviderStreamObserver): ModelCallResult {
+  if (answer.type === "error" || answer.error) throw new AnswerFailedError(httpErrorDetail(JSON.stringify(answer)));
   const blocks = Array.isArray(answer.content) ? answer.content.filter(isRecord) : [];
   const toolCalls = blocks.flatMap(toolCallOf);
   const finishReason = isText(answer.stop_reason) ? answer.stop_reason : undefined;
@@ -62,29 +94,9 @@ export async function requestAnthropic(
   return { content, toolCalls, ...(usage && { usage }), ...(earlyEnd && { earlyEnd }) };
 }
 
-/** The gateway can pick a channel that refuses the form of the request; the next attempt may reach another one. */
-async function postUntilRouted(provider: ProviderConfig, body: string, options: ModelCallOptions): Promise<Response> {
-  const { retryDelaysMs = ROUTE_RETRY_DELAYS_MS, abortSignal, streamObserver } = options;
-  const { timeoutMs = UNSTREAMED_REQUEST_TIMEOUT_MS } = options;
-  const headers = applyAnthropicAuthHeaders({ "content-type": "application/json" }, provider);
-  const address = providerAddress(provider.baseUrl, "/v1/messages");
-  for (let attempt = 0; ; attempt += 1) {
-    const request = { method: "POST", headers, body, signal: requestSignal({ abortSignal, timeoutMs }) };
-    const response = await inspectProviderFetch("anthropic", address, request);
-    streamObserver?.onResponseProgress?.({ phase: "headers", format: "json", status: response.status });
-    if (response.ok) return response;
-    const failure = await requestFailure("Anthropic request failed", response, provider.apiKey);
-    const delay = retryDelaysMs[attempt];
-    const isRouteMismatch =
-      provider.id === "account-velmora" && response.status === 400 && failure.message.includes("not_claude_code_shape");
-    if (!isRouteMismatch || delay === undefined) throw failure;
-    await abortableDelay(delay, abortSignal);
-  }
-}
-
 function toolCallOf({ type, id, name, input }: Record<string, unknown>): ToolCallUse[] {
   if (type !== "tool_use" || !isText(id) || !isText(name)) return [];
-  return [{ id, name, input: isRecord(input) ? input : {} }];
+  return [{ id, name, ...(isText(input) ? readArguments(input) : { input: isRecord(input) ? input : {} }) }];
 }
 
 function textOf(blocks: Record<string, unknown>[]): string {

@@ -24,6 +24,8 @@ export interface ModelCallResult {
   toolCalls: ToolCallUse[];
   usage?: TokenUsage;
   earlyEnd?: EarlyEnd;
+  /** The text ends in a tool call that the server left in it, and that names no tool of the request. */
+  hasUnknownCall?: boolean;
   /** Encrypted reasoning, which the same model can take up in the next request. */
   reasoningItems?: string[];
 }

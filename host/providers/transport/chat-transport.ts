@@ -17,7 +17,7 @@ import {
   requestStream,
 } from "./streams/streamed-answer.ts";
 import { chatUsageMembers, normalizeProviderUsage } from "./token-usage.ts";
-import { assertUsableAnswer, type EndedAnswer, earlyEndOf } from "./usable-answer.ts";
+import { AnswerFailedError, assertUsableAnswer, type EndedAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Sends one chat completions request. */
 export async function requestOpenAICompatiblePayload(
@@ -38,18 +38,18 @@ export async function readOpenAICompatibleStream(
   observer: ProviderStreamObserver | undefined,
   signal: AbortSignal,
 ): Promise<ChatPayload> {
-  const format = announceAnswer(response, observer);
+  const { format, answer } = await announceAnswer(response, observer);
   if (format === "sse") {
-    const answer = await readStreamedAnswer(response, reduceOpenAIStreamDataLine, signal, observer);
+    const streamed = await readStreamedAnswer(answer, reduceOpenAIStreamDataLine, signal, observer);
     // A web page at a mistyped address, say: nothing in it was an answer, nor the end of one.
-    if (!answer.content.trim() && answer.toolCalls.length === 0 && answer.finishReason === "transport_eof") {
-      throw emptyResult("chat", answer);
+    if (!streamed.content.trim() && streamed.toolCalls.length === 0 && streamed.finishReason === "transport_eof") {
+      throw emptyResult("chat", streamed);
     }
-    return finalizeOpenAIStream(answer);
+    return finalizeOpenAIStream(streamed);
   }
-  const body = await readProviderJson(response, signal, observer);
+  const body = await readProviderJson(answer, signal, observer);
   const failure = isRecord(body) ? chatFailureMessage(body) : undefined;
-  if (failure !== undefined) throw new Error(`Provider response failed: ${failure}`);
+  if (failure !== undefined) throw new AnswerFailedError(failure);
   if (!isRecord(body) || !Array.isArray(body.choices)) throw new Error("Provider returned an invalid chat response.");
   const usage = normalizeProviderUsage(body.usage, chatUsageMembers);
   observer?.onResponseProgress?.({ phase: "complete", format, ...openAICompletionMetadata(body) });

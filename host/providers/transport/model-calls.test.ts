@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { type Answer, eventStream } from "../../../dev/gateway/answer.ts";
 import { type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { ownProvider } from "../own-provider.fixture.ts";
@@ -58,14 +59,32 @@ test("pieces of the answer arrive while it is written", async () => {
   expect(reasoningItems).toHaveLength(1);
 });
 
+const failing = (code: string, message: string) => eventStream([{ type: "error", error: { code, message } }]);
+
 test.each([
   ["a busy provider", { status: 503, body: "" }, 3],
+  ["a server that fails", { status: 500, body: { error: { message: "Internal error." } } }, 3],
+  ["a stream that ends in an error", failing("overloaded", "Try later."), 3],
   ["a connection that breaks before the answer", { status: 200, cut: true }, 3],
   ["a refusal", { status: 400, body: { error: { code: "bad", message: "See 503." } } }, 1],
-])("%s is asked again while there are delays", async (_, answer, attempts) => {
-  gateway.scriptReplies(answer, answer, answer);
-  await expect(callModel()).rejects.toThrow();
-  expect(gateway.asked).toHaveLength(attempts);
+  ["a refusal with status 500", { status: 500, body: { error: { message: "Images are not supported." } } }, 1],
+  ["a refusal in a stream", failing("context_length_exceeded", "Too long."), 1],
+  ["a server that is busy for an hour", { status: 429, headers: { "retry-after": "3600" }, body: "" }, 1],
+  ["an account without credit", { status: 429, body: { error: { code: "insufficient_quota" } } }, 1],
+])("%s is asked again while there are delays and hope", async (_, answer, attempts) => {
+  for (const call of [callModel, () => callModel({ ...noWait, openaiWire: "responses" }), callAnthropic]) {
+    const asked = gateway.asked.length;
+    gateway.scriptReplies(...Array<Answer>(attempts).fill(answer));
+    await expect(call()).rejects.toThrow();
+    expect(gateway.asked).toHaveLength(asked + attempts);
+  }
+});
+
+test("the next attempt waits as long as the server asks", async () => {
+  gateway.scriptReplies({ status: 429, headers: { "retry-after": "1" }, body: "" }, { text: "Hello" });
+  const begun = Date.now();
+  expect((await callModel()).content).toBe("Hello");
+  expect(Date.now() - begun).toBeGreaterThanOrEqual(990);
 });
 
 test("an answer of which a piece was shown is not asked for again", async () => {

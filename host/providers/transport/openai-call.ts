@@ -1,10 +1,7 @@
 // A model call to a provider of the OpenAI style, on the chat or the Responses protocol.
-
-import { setTimeout as wait } from "node:timers/promises";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
-import { isTransientModelFailure } from "../transient-failure.ts";
 import {
   extractOpenAICompatibleText,
   extractProviderToolErrors,
@@ -17,35 +14,23 @@ import { formatProviderRequest } from "../wire/formats/format-request.ts";
 import { shouldUseResponsesApi } from "../wire/provider-address.ts";
 import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts";
 import { inventToolCallId } from "../wire/tool-call-ids.ts";
+import { withoutThinking } from "../wire/written/read-reply.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
+import { callWithRetries } from "./call-retries.ts";
 import { requestOpenAICompatiblePayload } from "./chat-transport.ts";
-import { ROUTE_RETRY_DELAYS_MS } from "./http/request-time.ts";
-import { parseRecord } from "./parse-record.ts";
+import { readArguments } from "./read-arguments.ts";
 import { requestOpenAIResponsesPayload } from "./responses-transport.ts";
-import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import type { ChatPayload } from "./streams/streamed-answer.ts";
 
-/** Makes the call again after a transient failure, as long as nothing of the answer was shown. */
-export async function requestOpenAICompatibleWithToolRetries(
+export function requestOpenAICompatibleWithToolRetries(
   provider: ProviderConfig,
   assembly: RequestAssembly,
   toolDefinitions: readonly ToolDefinition[],
   options: ModelCallOptions = {},
 ): Promise<ModelCallResult> {
-  const { retryDelaysMs = ROUTE_RETRY_DELAYS_MS, abortSignal } = options;
-  let hasDelivered = false;
-  const streamObserver = noteDeliveries(options.streamObserver, () => {
-    hasDelivered = true;
-  });
-  for (let attempt = 0; ; attempt += 1) {
-    try {
-      return await requestOpenAICompatible(provider, assembly, toolDefinitions, { ...options, streamObserver });
-    } catch (failure) {
-      const delay = retryDelaysMs[attempt];
-      if (delay === undefined || !isTransientModelFailure(failure, { abortSignal, hasDelivered })) throw failure;
-      await wait(delay);
-    }
-  }
+  return callWithRetries(options, toolDefinitions, (attempt) =>
+    requestOpenAICompatible(provider, assembly, toolDefinitions, attempt),
+  );
 }
 
 export async function requestOpenAICompatible(
@@ -86,7 +71,7 @@ export async function requestOpenAICompatibleWithBody(
   const errors = extractProviderToolErrors(payload);
   if (errors.length > 0) throw new Error(`Provider tool call failed: ${errors.join(" | ")}`);
   const { earlyEnd } = payload;
-  return { content: extractOpenAICompatibleText(payload), ...(earlyEnd && { earlyEnd }) };
+  return { content: withoutThinking(extractOpenAICompatibleText(payload)), ...(earlyEnd && { earlyEnd }) };
 }
 
 export function parseOpenAICompatibleToolResponse(payload: ChatPayload): ModelCallResult {
@@ -120,33 +105,4 @@ interface FunctionCall {
 function isFunctionCall(call: unknown): call is FunctionCall {
   if (!isRecord(call) || (call.type || "function") !== "function") return false;
   return isRecord(call.function) && isNonBlank(call.function.name);
-}
-
-function readArguments(args: unknown, endsAtLimit: boolean): Pick<ToolCallUse, "input" | "unreadable"> {
-  const text = String(args ?? "").trim();
-  const input = isRecord(args) ? args : parseRecord(text);
-  if (input) return { input };
-  if (endsAtLimit) return { input: {}, unreadable: "output_limit" };
-  // Servers write "no arguments" in both ways.
-  return text === "" || text === "null" ? { input: {} } : { input: {}, unreadable: "invalid_json" };
-}
-
-function noteDeliveries(
-  observer: ProviderStreamObserver | undefined,
-  note: () => void,
-): ProviderStreamObserver | undefined {
-  const noting = <Piece>(handOn: ((piece: Piece) => void) | undefined) =>
-    handOn &&
-    ((piece: Piece) => {
-      note();
-      handOn.call(observer, piece);
-    });
-  return (
-    observer && {
-      onTextDelta: noting(observer.onTextDelta),
-      onReasoningDelta: noting(observer.onReasoningDelta),
-      onToolArgsDelta: noting(observer.onToolArgsDelta),
-      onResponseProgress: (progress) => observer.onResponseProgress?.(progress),
-    }
-  );
 }

@@ -22,7 +22,7 @@ const wires = {
     "/v1/responses",
     () => requestOpenAICompatible(ownProvider(gateway), assembly, [], { openaiWire: "responses" }),
   ],
-  anthropic: ["/v1/messages", () => requestAnthropic(ownProvider(gateway), assembly)],
+  anthropic: ["/v1/messages", () => requestAnthropic(ownProvider(gateway), assembly, { retryDelaysMs: [] })],
 } as const;
 type Wire = keyof typeof wires;
 

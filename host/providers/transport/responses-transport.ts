@@ -7,7 +7,11 @@ import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts"
 import type { ModelCallOptions } from "./call-options.ts";
 import { whileAnswerFlows } from "./http/request-time.ts";
 import { readProviderJson } from "./streams/answer-body.ts";
-import { reduceResponsesStreamChunk, reduceResponsesStreamDataLine } from "./streams/responses-stream.ts";
+import {
+  reduceResponsesStreamChunk,
+  reduceResponsesStreamDataLine,
+  responsesFailureMessage,
+} from "./streams/responses-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import {
   announceAnswer,
@@ -18,7 +22,7 @@ import {
   readStreamedAnswer,
   requestStream,
 } from "./streams/streamed-answer.ts";
-import { assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
+import { AnswerFailedError, assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Sends one Responses request; its answer takes the form of a chat completion. */
 export async function requestOpenAIResponsesPayload(
@@ -53,12 +57,13 @@ export async function readOpenAIResponsesStream(
   observer: ProviderStreamObserver | undefined,
   signal: AbortSignal,
 ): Promise<ChatPayload> {
-  if (announceAnswer(response, observer) === "json") return readWholeResponse(response, observer, signal);
-  const answer = await readStreamedAnswer(response, reduceResponsesStreamDataLine, signal, observer);
-  if (!answer.content.trim() && answer.toolCalls.length === 0 && !earlyEndOf(answer)) {
-    throw emptyResult("Responses", answer);
+  const { format, answer } = await announceAnswer(response, observer);
+  if (format === "json") return readWholeResponse(answer, observer, signal);
+  const streamed = await readStreamedAnswer(answer, reduceResponsesStreamDataLine, signal, observer);
+  if (!streamed.content.trim() && streamed.toolCalls.length === 0 && !earlyEndOf(streamed)) {
+    throw emptyResult("Responses", streamed);
   }
-  return finalizeOpenAIStream(answer);
+  return finalizeOpenAIStream(streamed);
 }
 
 async function readWholeResponse(
@@ -68,6 +73,7 @@ async function readWholeResponse(
 ): Promise<ChatPayload> {
   const body = await readProviderJson(response, signal, observer);
   const incomplete = () => new Error("Provider returned an incomplete Responses result.");
+  if (isRecord(body) && isRecord(body.error)) throw new AnswerFailedError(responsesFailureMessage(body));
   if (!isRecord(body) || !Array.isArray(body.output)) throw incomplete();
   const answer = createOpenAIStreamAccumulator();
   reduceResponsesStreamChunk(answer, { type: "response.completed", response: body });

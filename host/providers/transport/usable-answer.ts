@@ -17,6 +17,16 @@ export interface EndedAnswer {
 /** The server stopped sending in the middle of an answer, which is as good as a cut connection. */
 export class AnswerBrokeOffError extends Error {}
 
+/** The model ended in order and said nothing. Whoever asked can ask it again for its answer. */
+export class EmptyAnswerError extends Error {}
+
+/** The server reports its failure in an answer with status 200. */
+export class AnswerFailedError extends Error {
+  constructor(reason: string) {
+    super(`Provider response failed: ${reason}`);
+  }
+}
+
 /** The model wrote all that it meant to. After any other ending, broken arguments were cut off. */
 const orderlyEnds: readonly unknown[] = ["stop", "tool_calls", "function_call", "completed"];
 const withheldEnds: readonly unknown[] = ["content_filter", "sensitive", "refusal"];
@@ -36,7 +46,7 @@ export function earlyEndOf(ending: Pick<EndedAnswer, "finishReason" | "incomplet
 /** Throws for an answer that came with status 200 and is a failure all the same. */
 export function assertUsableAnswer(answer: EndedAnswer): void {
   const { finishReason, incompleteReason, content, refusal, toolArguments } = answer;
-  if (finishReason === "error") throw new Error("Provider response failed: the answer ended with an error.");
+  if (finishReason === "error") throw new AnswerFailedError("the answer ended with an error.");
   const earlyEnd = earlyEndOf(answer);
   const isEmpty = !content.trim() && toolArguments.length === 0;
   // A call without arguments is whole when the stream itself ended in order.

@@ -4,12 +4,26 @@ import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
+import { readTooLongRequest } from "../../too-long-request.ts";
 import { parseRecord } from "../parse-record.ts";
 
 const longestDetail = 1_000;
 
 export async function requestFailure(lead: string, response: Response, apiKey: string): Promise<Error> {
-  return new Error(httpFailureMessage(lead, response, await response.text(), apiKey));
+  const body = await response.text();
+  const failure = new Error(httpFailureMessage(lead, response, body, apiKey));
+  return Object.assign(failure, {
+    retryAfterMs: retryAfterMs(response, body),
+    tooLong: readTooLongRequest(body),
+  });
+}
+
+/** How long a server that refuses a request asks to be left alone. Google says it in the body. */
+export function retryAfterMs({ headers }: Response, body: string): number | undefined {
+  const asked = headers.get("retry-after") ?? /"retryDelay":\s*"([\d.]+)s"/.exec(body)?.[1];
+  if (!asked) return undefined;
+  const ms = Number(asked) * 1_000 || Date.parse(asked) - Date.now();
+  return ms > 0 ? Math.ceil(ms) : undefined;
 }
 
 /**

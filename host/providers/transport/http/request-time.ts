@@ -1,5 +1,6 @@
 // How long a request to a provider may take, and how long the next attempt waits.
 import { setTimeout as wait } from "node:timers/promises";
+import { isCount, isRecord } from "../../../../shared/rules.ts";
 
 /** How long a server may stay silent in a model call that names no limit of its own. */
 export const REASONING_REQUEST_TIMEOUT_MS = 180_000;
@@ -9,6 +10,19 @@ export const UNSTREAMED_REQUEST_TIMEOUT_MS = 600_000;
 
 /** The waits before the second and the third attempt. */
 export const ROUTE_RETRY_DELAYS_MS: readonly number[] = [1_000, 3_000];
+
+export const MODEL_RETRY_DELAYS_MS: readonly number[] = [...ROUTE_RETRY_DELAYS_MS, 8_000];
+
+/** For a task under way, which nobody may be watching: a server that restarts is back after a minute or two. */
+export const TASK_RETRY_DELAYS_MS: readonly number[] = [...MODEL_RETRY_DELAYS_MS, 30_000, 60_000];
+
+const longestRetryAfterMs = 60_000;
+
+/** As long as the server asks for. Where that is too long there is no wait at all: an earlier attempt would be refused. */
+export function retryWait(failure: unknown, delayMs: number | undefined): number | undefined {
+  const asked = isRecord(failure) && isCount(failure.retryAfterMs) ? failure.retryAfterMs : 0;
+  return delayMs === undefined || asked > longestRetryAfterMs ? undefined : Math.max(delayMs, asked);
+}
 
 export interface RequestTime {
   abortSignal?: AbortSignal;

@@ -2,6 +2,29 @@
 import { readBody } from "../../../core/http/read-body.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
 
+/** What an answer is, whatever its header says: some servers send one JSON for a stream, or a stream for one JSON. */
+export async function recognizeAnswer(response: Response): Promise<{ format: AnswerFormat; answer: Response }> {
+  if (!response.body) return { format: "sse", answer: response };
+  const reader = response.body.getReader();
+  const pieces: Uint8Array[] = [];
+  let start = "";
+  while (!start) {
+    const { done, value } = await reader.read();
+    if (done) break;
+    pieces.push(value);
+    start = Buffer.concat(pieces).toString("utf8").trimStart();
+  }
+  const body = new ReadableStream<Uint8Array>({
+    async pull(controller) {
+      const piece = pieces.shift() ?? (await reader.read()).value;
+      if (piece) controller.enqueue(piece);
+      else controller.close();
+    },
+    cancel: (reason) => reader.cancel(reason),
+  });
+  return { format: /^[{[]/.test(start) ? "json" : "sse", answer: new Response(body, response) };
+}
+
 /** Reads an answer that is one JSON document. */
 export async function readProviderJson(
   { body }: Response,

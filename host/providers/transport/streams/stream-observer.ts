@@ -16,6 +16,8 @@ export type ResponseProgress =
 /** Follows the answer of a model call while it arrives. */
 export interface ProviderStreamObserver {
   onTextDelta?(text: string): void;
+  /** The text so far was thinking that the server didn't mark as such. */
+  onTextWithdrawn?(): void;
   onReasoningDelta?(text: string): void;
   onToolArgsDelta?(piece: ToolArgsDelta): void;
   onResponseProgress?(progress: ResponseProgress): void;

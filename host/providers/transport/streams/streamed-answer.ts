@@ -7,8 +7,15 @@ import type { WireProtocol } from "../../wire/formats/format-request.ts";
 import { inspectProviderFetch } from "../http/fetch-inspection.ts";
 import { requestFailure } from "../http/http-failure.ts";
 import type { TokenUsage } from "../token-usage.ts";
-import { AnswerBrokeOffError, assertUsableAnswer, type EarlyEnd, earlyEndOf } from "../usable-answer.ts";
-import { readEventStream } from "./answer-body.ts";
+import {
+  AnswerBrokeOffError,
+  AnswerFailedError,
+  assertUsableAnswer,
+  type EarlyEnd,
+  EmptyAnswerError,
+  earlyEndOf,
+} from "../usable-answer.ts";
+import { readEventStream, recognizeAnswer } from "./answer-body.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
 
 /** Most servers send the usage right behind the finish reason; some send nothing more and keep the connection open. */
@@ -87,10 +94,13 @@ export async function requestStream(
   return response;
 }
 
-export function announceAnswer(response: Response, observer?: ProviderStreamObserver): AnswerFormat {
+export async function announceAnswer(
+  response: Response,
+  observer?: ProviderStreamObserver,
+): Promise<{ format: AnswerFormat; answer: Response }> {
   const format = response.headers.get("content-type")?.includes("application/json") ? "json" : "sse";
   observer?.onResponseProgress?.({ phase: "headers", format, status: response.status });
-  return format;
+  return recognizeAnswer(response);
 }
 
 /** Of reasoning, and of the arguments of all calls together: more than any model may write in one reply. */
@@ -146,7 +156,7 @@ export async function readStreamedAnswer(
     finishReason,
     outputCharacters: content.length,
   });
-  if (failure !== undefined) throw new Error(`Provider response failed: ${failure}`);
+  if (failure !== undefined) throw new AnswerFailedError(failure);
   assertUsableAnswer({ ...accumulator, toolArguments: accumulator.toolCalls.map((call) => call.argsBuffer) });
   if (finishReason === "transport_eof" && (content.trim() || accumulator.toolCalls.length > 0)) {
     throw new AnswerBrokeOffError("Provider response ended before it was finished (finish: transport_eof).");
@@ -157,7 +167,8 @@ export async function readStreamedAnswer(
 /** A stream that closed while the model was still thinking broke off; one without any event never was an answer. */
 export function emptyResult(protocol: string, { finishReason, hasBegun }: OpenAIStreamAccumulator): Error {
   const message = `Provider returned an empty ${protocol} result (finish: ${finishReason}).`;
-  return hasBegun && finishReason === "transport_eof" ? new AnswerBrokeOffError(message) : new Error(message);
+  if (finishReason !== "transport_eof") return new EmptyAnswerError(message);
+  return hasBegun ? new AnswerBrokeOffError(message) : new Error(message);
 }
 
 export function createOpenAIStreamAccumulator(): OpenAIStreamAccumulator {

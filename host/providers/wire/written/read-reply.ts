@@ -1,0 +1,57 @@
+import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import type { ToolDefinition } from "../provider-items.ts";
+import { inventToolCallId } from "../tool-call-ids.ts";
+import { ReplyReader } from "./reply-reader.ts";
+import { beginsWithMarkup, readWrittenCalls } from "./written-calls.ts";
+
+export interface ReadReply {
+  text: string;
+  toolCalls: ToolCallUse[];
+  /** The text ends in the markup of a call of no tool that there is. */
+  hasUnknownCall: boolean;
+}
+
+/** Takes thinking and tool calls out of a model's text. Calls count only at its end, and in code only when announced. */
+export function readReply(content: string, tools: readonly ToolDefinition[] = []): ReadReply {
+  const reader = new ReplyReader();
+  reader.push(content);
+  const { text, calls } = reader.end();
+  const written = readWrittenCalls(calls, tools);
+  if (written) return { text, toolCalls: withIds(written), hasUnknownCall: false };
+  if (tools.length > 0 && endsInCall(calls)) {
+    const broken = tools.find(({ name }) => new RegExp(`\\b${name}\\b`).test(calls));
+    if (!broken) return { text: text + calls, toolCalls: [], hasUnknownCall: true };
+    const call = { name: broken.name, input: {}, unreadable: "invalid_json" } as const;
+    return { text, toolCalls: withIds([call]), hasUnknownCall: false };
+  }
+  if (calls) return { text: text + calls, toolCalls: [], hasUnknownCall: false };
+  for (const { index } of text.matchAll(/```(?:json)?\s*(?=[{[])/g)) {
+    const preface = text.slice(0, index).trimEnd();
+    const announced = isAnnouncement(preface) ? readWrittenCalls(text.slice(index), tools) : null;
+    if (announced) return { text: preface, toolCalls: withIds(announced), hasUnknownCall: false };
+  }
+  return { text, toolCalls: [], hasUnknownCall: false };
+}
+
+export const withoutThinking = (content: string): string => readReply(content).text;
+
+const withIds = (calls: readonly Omit<ToolCallUse, "id">[]): ToolCallUse[] =>
+  calls.map((call, index) => ({ id: inventToolCallId(`written-call-${index}`), ...call }));
+
+/** "Let me read the file:", and not "Let me show what a call looks like:". */
+function isAnnouncement(preface: string): boolean {
+  const last = preface.slice(preface.lastIndexOf("\n") + 1);
+  const isOwnStep =
+    /\b(?:I(?:['’]ll| will| need to| am going to|['’]m going to)|let me)\b|我(?:来|将|会|先|需要)|让我/i;
+  const isLesson =
+    /\b(?:examples?|formats?|looks?|shows?|syntax|samples?|explain|demonstrate|illustrate|would|templates?|how)\b|例|格式|示|样|说明|解释/i;
+  return isOwnStep.test(last) && !isLesson.test(last);
+}
+
+/** A text that goes on after the markup only speaks of it. */
+function endsInCall(markup: string): boolean {
+  if (!beginsWithMarkup(markup)) return false;
+  const isInParameter = /<(?:parameter|arg_)[^<>]*>[^<]*$/.test(markup);
+  const afterwards = markup.slice(Math.max(...[..."}>]"].map((bracket) => markup.lastIndexOf(bracket))) + 1);
+  return isInParameter || !/^[\s.,:;)]*(?:\p{Script=Han}|[\p{L}'’]+\s+\p{L})/u.test(afterwards);
+}

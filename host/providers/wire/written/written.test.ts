@@ -1,0 +1,121 @@
+import { expect, test } from "vitest";
+import { readReply } from "./read-reply.ts";
+import { ReplyReader } from "./reply-reader.ts";
+
+const tool = (name: string, required: string[], properties: object) => ({
+  name,
+  description: "",
+  input_schema: { type: "object", properties, required },
+});
+const tools = [
+  tool("read_file", ["path"], { path: { type: "string" }, limit: { type: "integer" } }),
+  tool("write_file", ["path", "content"], { path: { type: "string" }, content: { type: "string" } }),
+];
+
+const json = '{"name": "read_file", "arguments": {"path": "a.txt"}}';
+const read = { name: "read_file", input: { path: "a.txt" } };
+const readPart = { name: "read_file", input: { path: "a.txt", limit: 5 } };
+
+test.each([
+  [`I'll look.\n<tool_call>\n${json}\n</tool_call>`, "I'll look.", [read]],
+  [`<tool_call>${json}</tool_call>\n<tool_call>${json}</tool_call>`, "", [read, read]],
+  [`<tool_call>\n${json}`, "", [read]],
+  [
+    "<tool_call>\n<function=read_file>\n<parameter=path>\na.txt\n</parameter>\n<parameter=limit>\n5\n</parameter>\n</function>\n</tool_call>",
+    "",
+    [readPart],
+  ],
+  ['<function=read_file>{"path": "a.txt"}</function>', "", [read]],
+  [`[TOOL_CALLS][${json}, ${json}]`, "", [read, read]],
+  ['[TOOL_CALLS]read_file[CALL_ID]f4z2k9x1c[ARGS]{"path": "a.txt"}', "", [read]],
+  [
+    '<|tool_calls_section_begin|><|tool_call_begin|>functions.read_file:0<|tool_call_argument_begin|>{"path": "a.txt"}<|tool_call_end|><|tool_calls_section_end|>',
+    "",
+    [read],
+  ],
+  [
+    '<｜tool▁calls▁begin｜><｜tool▁call▁begin｜>function<｜tool▁sep｜>read_file\n```json\n{"path": "a.txt"}\n```<｜tool▁call▁end｜><｜tool▁calls▁end｜>',
+    "",
+    [read],
+  ],
+  [
+    "<tool_call>read_file\n<arg_key>path</arg_key>\n<arg_value>a.txt</arg_value>\n<arg_key>limit</arg_key>\n<arg_value>5</arg_value>\n</tool_call>",
+    "",
+    [readPart],
+  ],
+  [
+    '<minimax:tool_call>\n<invoke name="read_file">\n<parameter name="path">a.txt</parameter>\n</invoke>\n</minimax:tool_call>',
+    "",
+    [read],
+  ],
+  [
+    '<｜DSML｜function_calls><｜DSML｜invoke name="read_file"><｜DSML｜parameter name="path" string="true">a.txt</｜DSML｜parameter></｜DSML｜invoke></｜DSML｜function_calls>',
+    "",
+    [read],
+  ],
+  ['<|python_tag|>{"name": "read_file", "parameters": {"path": "a.txt"}}', "", [read]],
+  ['<|channel|>commentary to=functions.read_file <|constrain|>json<|message|>{"path": "a.txt"}<|call|>', "", [read]],
+  [`\`\`\`json\n${json}\n\`\`\``, "", [read]],
+  [`<think>\nWhich file?\n</think>\n\n${json}`, "", [read]],
+  [`First I will read the file:\n\n\`\`\`json\n${json}\n\`\`\``, "First I will read the file:", [read]],
+  [
+    '<tool_call>{"name": "write_file", "arguments": {"path": "a.md", "content": "```js\\n</tool_call> {\\n```"}}</tool_call>',
+    "",
+    [{ name: "write_file", input: { path: "a.md", content: "```js\n</tool_call> {\n```" } }],
+  ],
+])("runs %j", (content, text, calls) => {
+  const reply = readReply(content, tools);
+  expect({ ...reply, text: reply.text.trim() }).toEqual({
+    text,
+    toolCalls: calls.map((call) => ({ id: expect.any(String), ...call })),
+    hasUnknownCall: false,
+  });
+});
+
+test.each([
+  [`A call is written as \`<tool_call>${json}</tool_call>\`.`, false],
+  [`The format:\n\n\`\`\`xml\n<tool_call>${json}</tool_call>\n\`\`\``, false],
+  [`<tool_call>${json}</tool_call> is how the model calls a tool.`, false],
+  [`Let me show what a call looks like:\n\`\`\`json\n${json}\n\`\`\``, false],
+  [`A call of the tool:\n\`\`\`json\n${json}\n\`\`\``, false],
+  ['{"name": "corvanta", "version": "1.0.0"}', false],
+  ['{"name": "read_file", "arguments": {"file": "a.txt"}}', false],
+  ['<tool_call>{"name": "fly", "arguments": {}}</tool_call>', true],
+  ["<|tool_call_begin|>functions.fly:0<|tool_call_argument_begin|>{}<|tool_call_end|>", true],
+])("doesn't run %j, which calls an unknown tool: %s", (content, hasUnknownCall) => {
+  expect(readReply(content, tools)).toEqual({ text: content, toolCalls: [], hasUnknownCall });
+});
+
+test.each([
+  '<tool_call>{"name": "read_file", "argum',
+  "<function=read_file>\n<parameter=path>\na longer name",
+  '[TOOL_CALLS]read_file{"path',
+  '<tool_call>{"name": "read_file", "arguments": {"path": a.txt}}</tool_call>',
+])("calls %j unreadable", (content) => {
+  const call = { id: expect.any(String), name: "read_file", input: {}, unreadable: "invalid_json" };
+  expect(readReply(`Wait.\n${content}`, tools)).toMatchObject({ text: "Wait.\n", toolCalls: [call] });
+});
+
+test.each([
+  ["<think>Hm</think>\n\nForty-two.", "Hm", "Forty-two."],
+  ["<think>\n\n</think>\n\nForty-two.", "\n\n", "Forty-two."],
+  ["Hm, `</think>` ends it.\n</think>\n\nForty-two.", "Hm, `</think>` ends it.\n", "Forty-two."],
+  ["<think>Hm", "Hm", ""],
+  ["[THINK]Hm[/THINK]Forty-two.", "Hm", "Forty-two."],
+  ["One.\n<thought>Hm</thought>\nTwo.", "Hm", "One.\n\nTwo."],
+  ["Put it in `<think>` and `</think>`.", "", "Put it in `<think>` and `</think>`."],
+  ["```\n<think>\nHm\n</think>\n```", "", "```\n<think>\nHm\n</think>\n```"],
+  ['{"a": "</think>\\n<tool_call>"}', "", '{"a": "</think>\\n<tool_call>"}'],
+  ["If a < b [see 1] then", "", "If a < b [see 1] then"],
+])("%j is told apart, however it is cut into pieces", (content, thoughts, text) => {
+  for (const size of [1, 3, 7, content.length]) {
+    let [shown, reasoned] = ["", ""];
+    const reader = new ReplyReader({
+      onTextDelta: (piece) => (shown += piece),
+      onReasoningDelta: (piece) => (reasoned += piece),
+      onTextWithdrawn: () => ([shown, reasoned] = ["", shown]),
+    });
+    for (let at = 0; at < content.length; at += size) reader.push(content.slice(at, at + size));
+    expect([reader.end().thoughts, reader.text, reasoned, shown]).toEqual([thoughts, text, thoughts, text]);
+  }
+});
