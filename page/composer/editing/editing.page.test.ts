@@ -102,6 +102,22 @@ test("a pasted log is edited like any text, also where its blocks meet", async (
   expect(el.composer.classList).toContain("is-empty");
 });
 
+test("a long line is edited and copied as one, also where its parts meet", async () => {
+  const line = '{"名称":"价格 price","id":12345},'.repeat(2_000);
+  const text = `first\n${line}\nlast`;
+  setComposerText(text);
+  const parts = [...el.composer.querySelectorAll(".line-part")].map((part) => part.textContent!.length);
+  expect(getComposerText()).toBe(text);
+  expect(Math.max(...parts)).toBeLessThanOrEqual(5_000);
+
+  const joint = "first\n".length + parts[0]!;
+  setComposerCaret(joint);
+  await userEvent.keyboard("ab{ArrowLeft}c{Delete}{Delete}");
+  expect(getComposerText()).toBe(`${text.slice(0, joint)}ac${text.slice(joint + 1)}`);
+  getSelection()!.selectAllChildren(el.composer);
+  expect(getSelection()!.toString().split("\n")).toHaveLength(3);
+});
+
 test("a word is composed through renders, and the Enter that commits it sends nothing", async () => {
   await cdp().send("Input.imeSetComposition", { text: "nihao", selectionStart: 5, selectionEnd: 5 });
   render();

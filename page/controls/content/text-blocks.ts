@@ -13,8 +13,30 @@ export function textBlocks(text: string): (string | HTMLElement)[] {
     lineEnd.lastIndex = start + BLOCK_LENGTH;
     const end = lineEnd.exec(text);
     if (!end) break;
-    blocks.push(Object.assign(document.createElement("div"), { textContent: text.slice(start, end.index + 1) }));
+    const block = document.createElement("div");
+    block.append(...linesOf(text.slice(start, end.index + 1)));
+    blocks.push(block);
     start = lineEnd.lastIndex;
   }
-  return [...blocks, text.slice(start)];
+  return [...blocks, ...linesOf(text.slice(start))];
 }
+
+/** A long line, such as minified JSON, is in parts, which are laid out each by itself and read and copied as one line. */
+function linesOf(text: string): (string | HTMLElement)[] {
+  if (text.length <= 2 * BLOCK_LENGTH) return [text];
+  const nodes: (string | HTMLElement)[] = [];
+  let shortLines = "";
+  for (const line of text.split(/(?<=\n)/)) {
+    if (line.length <= BLOCK_LENGTH) {
+      shortLines += line;
+      continue;
+    }
+    if (shortLines) nodes.push(shortLines);
+    nodes.push(...(line.match(/[^\n]{1,5000}/gu) ?? []).map(linePart));
+    shortLines = line.endsWith("\n") ? "\n" : "";
+  }
+  return shortLines ? [...nodes, shortLines] : nodes;
+}
+
+const linePart = (text: string): HTMLElement =>
+  Object.assign(document.createElement("span"), { className: "line-part", textContent: text });
