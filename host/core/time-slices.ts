@@ -6,7 +6,9 @@ const SLICE_MS = 4;
 /** Shared by all callers, so that several short loops in a row don't add up to one long stall. */
 let sliceEnd = 0;
 
-async function startNextSlice(): Promise<void> {
+/** To be awaited between two steps of long work. */
+export async function letOthersRun(): Promise<void> {
+  if (performance.now() < sliceEnd) return;
   await setImmediate();
   sliceEnd = performance.now() + SLICE_MS;
 }
@@ -19,7 +21,7 @@ export async function mapInSlices<Item, Result>(
   for (const item of items) {
     const result = convert(item, results.length);
     results.push(result instanceof Promise ? await result : result);
-    if (performance.now() >= sliceEnd) await startNextSlice();
+    if (performance.now() >= sliceEnd) await letOthersRun();
   }
   return results;
 }

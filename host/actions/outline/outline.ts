@@ -58,8 +58,11 @@ export function deriveCheckpoints(mode: TaskMode, { git }: WorkspaceContext): Ou
   });
 }
 
+/** A turn can run thousands of commands, and the outline is copied with each. */
+const mostCommands = 100;
+
 /** The outline with the suggestion that runs or waits at the front of its commands. */
 export function withSuggestionFirst(outline: ExecutionOutline, suggestion: CommandSuggestion): ExecutionOutline {
   const others = outline.suggestedCommands.filter(({ id }) => id !== suggestion.id);
-  return { ...outline, suggestedCommands: [suggestion, ...others] };
+  return { ...outline, suggestedCommands: [suggestion, ...others].slice(0, mostCommands) };
 }

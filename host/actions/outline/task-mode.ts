@@ -22,5 +22,11 @@ export const deriveTaskMode = (prompt: string): TaskMode =>
 export const formatModeLabel = (mode: TaskMode): string => mode.charAt(0).toUpperCase() + mode.slice(1);
 
 export function extractKeywords(prompt: string): string[] {
-  return (prompt.toLowerCase().match(/[a-z0-9_-]{3,}/g) ?? []).filter((word) => !stopWords.has(word)).slice(0, 12);
+  // A pasted log has millions of words.
+  const words =
+    prompt
+      .slice(0, 20_000)
+      .toLowerCase()
+      .match(/[a-z0-9_-]{3,}/g) ?? [];
+  return words.filter((word) => !stopWords.has(word)).slice(0, 12);
 }

@@ -74,8 +74,13 @@ export function readIndexedEvent(path: string, index: LogFileIndex, mutationId: 
   return place && parseSessionEvent(readPart(path, place.start, place.length).toString());
 }
 
+/** A record is looked for by its digest before it is written under the same. */
+const digests = new WeakMap<object, string>();
+
 export function payloadDigest(payload: Record<string, unknown>): string {
-  return hash("sha256", JSON.stringify(payload), "base64");
+  const digest = digests.get(payload) ?? hash("sha256", JSON.stringify(payload), "base64");
+  digests.set(payload, digest);
+  return digest;
 }
 
 export function isSameState(one: FileStamp, other: FileStamp): boolean {

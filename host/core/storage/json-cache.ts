@@ -1,5 +1,8 @@
 import { isRecord } from "../../../shared/rules.ts";
 
+/** A few messages can hold as much as thousands do. Whatever has a longer text is encoded by its elements too. */
+const largeText = 2 ** 20;
+
 interface CachedJson {
   outline: unknown[];
   bytes: Buffer;
@@ -27,7 +30,8 @@ export class JsonCache {
   encode(key: string, value: unknown): Buffer {
     let cached = this.#current.get(key) ?? this.#earlier.get(key);
     if (!cached || !hasOutline(value, cached.outline)) {
-      cached = { outline: outlineOf(value), bytes: this.#encodeChanged(value) };
+      const isLarge = cached !== undefined && cached.bytes.length > largeText;
+      cached = { outline: outlineOf(value), bytes: this.#encodeChanged(value, isLarge ? 1 : this.#longList) };
     }
     if (this.#verifies && !cached.bytes.equals(encodeJson(value))) {
       throw new Error(`${key} was changed in place, deeper than a save looks`);
@@ -42,8 +46,8 @@ export class JsonCache {
     this.#current = new Map();
   }
 
-  #encodeChanged(value: unknown): Buffer {
-    const isLongList = (field: unknown): field is unknown[] => Array.isArray(field) && field.length >= this.#longList;
+  #encodeChanged(value: unknown, longList: number): Buffer {
+    const isLongList = (field: unknown): field is unknown[] => Array.isArray(field) && field.length >= longList;
     if (!isRecord(value) || !Object.values(value).some(isLongList)) return encodeJson(value);
     const pieces: Buffer[] = [];
     for (const [key, field] of Object.entries(value)) {

@@ -10,6 +10,26 @@ export function queueAround(queue: SessionQueueSnapshot, submissionId: string | 
   return withItems(queue, (item) => isActive(item) || item.submissionId === submissionId);
 }
 
+const longPrompt = 4_000;
+
+/**
+ * The same for the thread's log, which tells the queue anew at every change. A long prompt stands there whole when it is
+ * queued or edited; once its turn has begun, the thread's message has it.
+ */
+export function queueForLog(queue: SessionQueueSnapshot, submissionId: string | null): SessionQueueSnapshot {
+  const shorter = queueAround(queue, submissionId);
+  const isNews = (item: SessionSubmissionSnapshot) => item.submissionId === submissionId && !item.turnMessageId;
+  const items = shorter.items.map((item) => ({ ...promptForLog(item), ...(isNews(item) && { prompt: item.prompt }) }));
+  return { ...shorter, items };
+}
+
+/** For what is logged beside the queue. */
+export const promptForLog = (item: SessionSubmissionSnapshot): SessionSubmissionSnapshot => ({
+  ...item,
+  prompt: item.prompt.slice(0, longPrompt),
+  displayPrompt: item.displayPrompt.slice(0, longPrompt),
+});
+
 /** The page reads a thread again when a prompt of it has ended; until then it knows the prompt from the queue alone. */
 const endedLately = 3;
 

@@ -21,7 +21,7 @@ export function buildSessionLifecycleProjection(
 ): SessionLifecycleProjection | null {
   const session = host.sessions.get(sessionId);
   if (!session) return null;
-  const runtime = snapshot?.sessionId === sessionId ? snapshot : host.sessionRuntimeRegistry.get(sessionId)?.snapshot();
+  const runtime = snapshot?.sessionId === sessionId ? snapshot : host.sessionRuntimeRegistry.get(sessionId)?.peek();
   const pendingApproval = runtime?.pendingApproval ?? host.pendingApprovalBySession.get(sessionId) ?? null;
   const sourceQueue = source.queue?.sessionId === sessionId ? source.queue : null;
   const queue = sourceQueue ?? host.sessionInboxSnapshots.get(sessionId) ?? host.getSessionInbox(sessionId).snapshot();

@@ -22,7 +22,7 @@ export function buildSignals(host: CorvantaBackendHost, prompt: string): Workben
     "UI mode": "Chat Workbench",
     "Scope package": "Package 2",
     Workspace: host.activeProject.path || "Not selected",
-    "Latest focus": prompt.trim().split(/\s+/).slice(0, 5).join(" ") || "Idle",
+    "Latest focus": prompt.trim().split(/\s+/, 5).join(" ") || "Idle",
     "Developer mode": host.developerSettings.enabled ? "Enabled" : "Default off",
     "Provider route": providerRoute(host),
     "Provider status": providerStatus(host),

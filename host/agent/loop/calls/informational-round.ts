@@ -4,6 +4,7 @@ import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { timedId } from "../../../core/clock.ts";
 import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";
+import { letOthersRun } from "../../../core/time-slices.ts";
 import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { formatInformationalToolLoopStepDetail } from "../../loop-ending/forced-final.ts";
@@ -30,7 +31,15 @@ export async function runInformationalCalls(
   const toRun = calls.filter((_, index) => !known[index]);
   showRound(host, loop, { toRun, cacheHits: known.filter((result) => result && !result.is_error).length });
   const earlierSummary = summaryOf(turn);
-  const results = await Promise.all(calls.map((call, index) => known[index] ?? runCall(host, turn, call)));
+  // They begin one by one: a reply can hold thousands, which would hold up every other thread.
+  let begun = Promise.resolve();
+  const results = await Promise.all(
+    calls.map((call, index) => {
+      if (known[index]) return known[index];
+      begun = begun.then(letOthersRun);
+      return begun.then(() => runCall(host, turn, call));
+    }),
+  );
   const summary = summaryOf(turn);
   if (summary && !earlierSummary) host.pushRuntimeStep("provider", summary.title, summary.detail, "active");
   return results;

@@ -31,7 +31,7 @@ export async function enqueuePrompt(
       knownAcceptance(host, sessionId, mutationId) ??
       admitAndSave(host, { ...request, expertContext }, reviewContinuation),
   );
-  return structuredClone(await admission);
+  return { ...(await admission) };
 }
 
 async function admitAndSave(

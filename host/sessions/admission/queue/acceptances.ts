@@ -4,7 +4,7 @@ import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../.
 import type { InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { queueAround, unfinishedOrLatest } from "../../queue/shorter-queues.ts";
+import { promptForLog, queueAround, unfinishedOrLatest } from "../../queue/shorter-queues.ts";
 import { executionOf } from "../../settlement/session-execution.ts";
 import { tryAppendSessionEvent } from "../../state/session-events.ts";
 import { runtimeOfSession } from "../session-operation.ts";
@@ -98,6 +98,10 @@ function keep(
   host.inferenceAcceptances.set(sessionId, new Map(unfinishedOrLatest(known, ([, { submission }]) => submission)));
   tryAppendSessionEvent(host, sessionId, "queue.acceptance", `queue-acceptance:${mutationId}:${state}`, {
     mutationId,
-    acceptance: stored,
+    acceptance: {
+      ...stored,
+      submission: stored.submission && promptForLog(stored.submission),
+      queue: { ...queue, items: queue.items.map(promptForLog) },
+    },
   });
 }

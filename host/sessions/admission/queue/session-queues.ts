@@ -3,7 +3,7 @@ import type { SessionQueueSnapshot } from "../../../../shared/session/queue/subm
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { DurableSessionInbox } from "../../queue/session-inbox.ts";
-import { queueAround } from "../../queue/shorter-queues.ts";
+import { queueForLog } from "../../queue/shorter-queues.ts";
 import { tryAppendSessionEvent } from "../../state/session-events.ts";
 
 /** The session's queue; one that isn't in use yet is made from what was stored. */
@@ -32,5 +32,5 @@ export function recordSessionQueueSnapshot(
   const { contextSurfaceRevision = 0 } = runtime?.peek() ?? {};
   runtime?.setRevisions({ queueRevision: queue.revision, contextSurfaceRevision });
   const mutationId = `queue-snapshot:${queue.revision}:${randomUUID()}`;
-  tryAppendSessionEvent(host, sessionId, "queue.snapshot", mutationId, { queue: queueAround(queue, submissionId) });
+  tryAppendSessionEvent(host, sessionId, "queue.snapshot", mutationId, { queue: queueForLog(queue, submissionId) });
 }
