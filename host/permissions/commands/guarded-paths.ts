@@ -1,21 +1,16 @@
 import { homedir } from "node:os";
-import { pathRulesOf } from "../../core/path-identity.ts";
 import type { Platform } from "../../core/platform.ts";
-import { assessFileTargets } from "../security/assess-file-targets.ts";
+import { assessFileTargets, FILE_PREFLIGHT_MAX_ENTRIES } from "../security/assess-file-targets.ts";
 import { assertSafeFilePathSpelling } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
-import { parseShell } from "./syntax/parse-shell.ts";
+import type { FileTarget } from "../security/file-targets.ts";
+import { reachedPaths } from "./reached-paths.ts";
 
 export const GUARDED_PATH_REASON = "Command names a path that the file rules guard.";
 export const UNEXAMINED_COMMAND_REASON = "Command is too long to be checked against the file rules.";
 
-/** Each name in a word is a look at the disk, which holds the host. */
-const mostNamesExamined = 1_500;
-
-const homePrefix = /^(?:~|\$HOME|\$\{HOME\}|\$env:USERPROFILE|%USERPROFILE%)(?=[\\/]|$)/i;
-
 /**
- * Why a command text must be confirmed for the paths that it spells out, or null: one is sensitive, denied or ask-first,
+ * Why a command text must be confirmed for the paths that it can reach, or null: one is sensitive, denied or ask-first,
  * or there are too many to tell. What a program opens by itself cannot be seen; this keeps an allow rule or full access
  * from waving through "cat ~/.ssh/id_rsa".
  */
@@ -25,23 +20,13 @@ export function guardedPathReason(
   rules: FileRulesInForce,
   { platform, homePath = homedir() }: { platform: Platform; homePath?: string },
 ): string | null {
-  const words = possiblePaths(command, platform);
-  if (words.flatMap((word) => word.split(/[\\/]/)).length > mostNamesExamined) return UNEXAMINED_COMMAND_REASON;
-  const targets = words
-    // In quotes the home folder's sign is a name like any other.
-    .flatMap((word) => [...new Set([word, word.replace(homePrefix, () => homePath)])])
-    .map((word) => pathRulesOf(platform).resolve(folder, word))
-    .filter((path) => isPath(path, platform))
-    .map((path) => ({ path }));
-  return assessFileTargets(targets, rules, { platform, homePath }).decision === "allow" ? null : GUARDED_PATH_REASON;
-}
-
-function possiblePaths(command: string, platform: Platform): string[] {
-  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single!);
-  const bare = command.replace(/["']/g, "").split(/[\s;&|<>()`=,@]+/);
-  // Only the shell's own reading joins "my\ notes" or ".s\sh".
-  const parsed = parseShell(command, platform === "win32" ? "powershell" : "posix").commands.flat();
-  return [...new Set([...bare, ...quoted, ...parsed])].filter((word) => word !== "");
+  const isOpen = (targets: FileTarget[], maxEntries = 0) =>
+    assessFileTargets(targets, rules, { platform, homePath, maxEntries }).decision === "allow";
+  const isGuarded = (path: string) => isPath(path, platform) && !isOpen([{ path, recursive: true }]);
+  const reached = reachedPaths(command, { folder, homePath, platform }, isGuarded);
+  if (!reached) return UNEXAMINED_COMMAND_REASON;
+  const targets = reached.targets.filter(({ path }) => isPath(path, platform));
+  return isOpen(targets, reached.followsLinks ? FILE_PREFLIGHT_MAX_ENTRIES : 0) ? null : GUARDED_PATH_REASON;
 }
 
 function isPath(path: string, platform: Platform): boolean {

@@ -10,6 +10,7 @@ import { pathWithinWorkspace } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { keepsOwnHistory } from "./own-history.ts";
+import { mayMatch } from "./reached-paths.ts";
 import { parseShell } from "./syntax/parse-shell.ts";
 import { simpleCommandWords } from "./syntax/simple-command.ts";
 import { choosesOwnNode } from "./version-files.ts";
@@ -139,12 +140,4 @@ function pathsOfWord(word: string, { platform, homePath, workspacePath }: Place)
   // One would pass for an option. The other is no valid text, so we can't find it again to see where it leads.
   if (matches.some((entry) => entry.startsWith("-") || entry.includes("\ufffd"))) return null;
   return [folder, ...matches.map((entry) => paths.join(folder, entry))];
-}
-
-/** Compares only the fixed start and end of a pattern, so it errs on the side of a match. */
-function mayMatch(pattern: string, name: string): boolean {
-  // Outside ASCII, the shell, the disk and we each have our own idea of which letters are the same.
-  if (/\P{ASCII}/u.test(pattern)) return true;
-  const pieces = pattern.toLowerCase().split(/[*?]/);
-  return name.toLowerCase().startsWith(pieces[0]!) && name.toLowerCase().endsWith(pieces.at(-1)!);
 }

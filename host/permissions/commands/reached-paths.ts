@@ -1,0 +1,211 @@
+// Where the words of a command text can lead, from each folder that it may change to.
+import { readdirSync } from "node:fs";
+import { basename, dirname, join, parse, sep } from "node:path";
+import { words } from "../../../shared/text/words.ts";
+import { canonicalPath, isInside, pathRulesOf } from "../../core/path-identity.ts";
+import { hostPlatform, type Platform } from "../../core/platform.ts";
+import type { FileTarget } from "../security/file-targets.ts";
+import { executableName } from "./syntax/executable-name.ts";
+import { extractCommands } from "./syntax/extract-commands.ts";
+import { indirectCommands } from "./syntax/indirect-commands.ts";
+import { parseShell } from "./syntax/parse-shell.ts";
+
+export interface Place {
+  folder: string;
+  homePath: string;
+  platform: Platform;
+}
+
+/** Each is a look at the disk, which holds the host. */
+const mostPaths = 1_500;
+const mostFolders = 24;
+
+type GuardTest = (folder: string) => boolean;
+
+/** Stands for what only the shell knows: unlike "*", it also matches a name that begins with a dot. */
+const anything = "\u0001";
+const wildcard = new RegExp(String.raw`[*?[\]${anything}]`);
+const homeSign = /^~(?=[\\/]|$)|\$HOME\b|\$\{HOME\}|\$env:USERPROFILE\b|%USERPROFILE%/gi;
+const ownFolderSign = /^~\+(?=\/|$)|\$PWD\b|\$\{PWD\}/g;
+
+const changesFolder = new Set(words("cd pushd chdir sl set-location push-location"));
+const folderOption = /^(?:-C|--(?:directory|chdir|cwd|prefix))(?:=?(.+))?$/;
+
+const always = /(?:)/;
+const recursively = /^-[^-]*[rRS]|^--(?:rec|deref|directories=rec)/;
+
+/** Programs that enter folders, with the options that make them do it. These begin where they are, if told of no folder. */
+const searchers = new Map<string, RegExp>([
+  ...words("rg ag ack fd find tree").map((name) => [name, always] as const),
+  ...words("grep egrep fgrep zgrep").map((name) => [name, recursively] as const),
+  ...words("ls dir gci get-childitem").map((name) => [name, /^-[^-]*R|^-r(?:ec|$)|^--rec|^-s$/] as const),
+]);
+const collectors = new Map<string, RegExp>([
+  ...words("tar bsdtar zip 7z 7zz cpio pax rsync ditto scp").map((name) => [name, always] as const),
+  ["cp", /^-[^-]*[rRa]|^--(?:rec|arch)/],
+  ["diff", /^-[^-]*r|^--rec/],
+]);
+/** Of any other program it is unknown, and counts only for folders outside the one in which the command starts. */
+const staysOutside = new Set(
+  words(`
+    cd pushd popd chdir echo printf export pwd test [ file stat touch mkdir rmdir ln mv cat head tail wc df
+    realpath readlink basename dirname open
+  `),
+);
+const followsLinks = /^-[^-]*L|^--(?:deref|follow|copy-links)/;
+const followingPrograms = new Map([
+  ["zip", always],
+  ["scp", always],
+  ["grep", /^-[^-]*[RS]/],
+  ["egrep", /^-[^-]*[RS]/],
+]);
+
+export interface ReachedPaths {
+  targets: FileTarget[];
+  /** The folder in which the command starts, and those to which it may change. */
+  folders: string[];
+  /** A link in one of the trees can lead the command anywhere. */
+  followsLinks: boolean;
+}
+
+/** Null when there are too many to look at. `isGuarded` tells whether a folder has a guarded place in it. */
+export function reachedPaths(command: string, place: Place, isGuarded: GuardTest): ReachedPaths | null {
+  const { folder: start, platform } = place;
+  const text = platform === "win32" ? command : withoutExpansions(command);
+  const commands = startedCommands(text, platform);
+  const folders = enteredFolders(commands, place, isGuarded);
+  const loose = looseWords(text, platform);
+  const names = loose.reduce((sum, word) => sum + word.split(/[\\/]/).length, 0);
+  if (folders.length > mostFolders || names > mostPaths) return null;
+
+  const targets = new Map<string, FileTarget>();
+  const reach = (word: string, isEntered: (path: string) => boolean) => {
+    if (targets.size > mostPaths) return;
+    const found = folders.flatMap((folder) =>
+      spellingsOf(word, platform).flatMap((spelling) => pathsOfWord(spelling, { ...place, folder }, isGuarded)),
+    );
+    for (const path of found) {
+      const recursive = isEntered(path);
+      if (recursive || !targets.has(path)) targets.set(path, recursive ? { path, recursive } : { path });
+    }
+  };
+  for (const word of loose) reach(word, () => false);
+  let follows = false;
+  for (const [program = "", ...args] of commands) {
+    const name = executableName(program, platform);
+    const has = (option: RegExp | undefined) =>
+      option !== undefined && (option === always || args.some((word) => option.test(word)));
+    const option = searchers.get(name) ?? collectors.get(name);
+    if (option ? !has(option) : staysOutside.has(name)) continue;
+    follows ||= has(followsLinks) || has(followingPrograms.get(name));
+    if (searchers.has(name)) reach(".", () => true);
+    for (const word of args) reach(word, (path) => option !== undefined || !isInside(path, start, platform));
+  }
+  return targets.size > mostPaths ? null : { targets: [...targets.values()], folders, followsLinks: follows };
+}
+
+/** What braces and variables stand for can be any name. */
+function withoutExpansions(command: string): string {
+  return command
+    .replace(/\$(?!\{?(?:HOME|PWD)\b)(?:\w+|\{[^{}]*\})/g, anything)
+    .replace(/(?<!\$)\{[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything);
+}
+
+function startedCommands(text: string, platform: Platform): string[][] {
+  const shell = platform === "win32" ? "powershell" : "sh";
+  const { commands, wrappers } = extractCommands([shell, "-c", text], platform);
+  return [...commands, ...commands.flatMap((command) => indirectCommands(command, platform)), ...wrappers.slice(1)];
+}
+
+function enteredFolders(commands: readonly string[][], place: Place, isGuarded: GuardTest): string[] {
+  const folders = new Set([place.folder]);
+  const enter = (word: string) => {
+    for (const folder of [...folders]) {
+      for (const path of pathsOfWord(word, { ...place, folder }, isGuarded))
+        if (folders.size <= mostFolders) folders.add(path);
+    }
+  };
+  for (const [program = "", ...args] of commands) {
+    if (changesFolder.has(executableName(program, place.platform))) {
+      const named = args.filter((word) => !word.startsWith("-"));
+      for (const word of named.length > 0 ? named : ["~"]) enter(word);
+    }
+    for (const [index, word] of args.entries()) {
+      const [option, attached] = folderOption.exec(word) ?? [];
+      if (option) enter(attached ?? args[index + 1] ?? "~");
+    }
+  }
+  return [...folders];
+}
+
+/** Quotes and operators are read in several ways, so that no reading of the shell's is missed. */
+function looseWords(command: string, platform: Platform): string[] {
+  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single!);
+  const bare = command.replace(/["']/g, "").split(/[\s;&|<>()`=,@]+/);
+  // Only the shell's own reading joins "my\ notes" or ".s\sh".
+  const parsed = parseShell(command, platform === "win32" ? "powershell" : "posix").commands.flat();
+  return [...new Set([...bare, ...quoted, ...parsed])].filter((word) => word !== "");
+}
+
+/** The word, and the paths that it can carry: "file:///x", "-C/x", "--from=/x", "/x:/y". */
+function spellingsOf(word: string, platform: Platform): string[] {
+  if (platform === "win32") return [word];
+  const address = word.replace(/^file:(?:\/\/(?:localhost)?)?(?=[/$])/i, "");
+  const attached = /^-\w(?=[/~$.])(.+)/.exec(word)?.[1];
+  return [...new Set([word, address, attached ?? word, ...word.split(/[:=]/)])].filter((spelling) => spelling !== "");
+}
+
+/** In quotes the home folder's sign is a name like any other, so it is taken for both. */
+function pathsOfWord(word: string, place: Place, isGuarded: GuardTest): string[] {
+  const { folder, homePath, platform } = place;
+  const paths = pathRulesOf(platform);
+  const isNamedHome =
+    platform !== "win32" && (word === `~${basename(homePath)}` || word.startsWith(`~${basename(homePath)}/`));
+  const atHome = isNamedHome
+    ? homePath + word.slice(basename(homePath).length + 1)
+    : word.replace(homeSign, () => homePath);
+  const meanings = [...new Set([word, atHome, word.replace(ownFolderSign, () => folder)])];
+  return meanings.flatMap((spelling) => {
+    const written = paths.resolve(folder, spelling);
+    const isPlain = platform !== hostPlatform() || !(wildcard.test(spelling) || spelling.split(/[\\/]/).includes(".."));
+    return isPlain ? [written] : [written, ...existingPaths(folder, spelling, isGuarded)];
+  });
+}
+
+/** Walks as the system does, which follows a link before it goes up, and tries each name that a pattern may match. */
+function existingPaths(folder: string, word: string, isGuarded: GuardTest): string[] {
+  const { root } = parse(word);
+  const segments = word.slice(root.length).split(sep);
+  let found = [root || folder];
+  for (const [index, segment] of segments.entries()) {
+    const isLast = index === segments.length - 1;
+    if (segment === "" || segment === ".") continue;
+    if (segment === "..") found = found.map((path) => dirname(canonicalPath(path)));
+    else if (!wildcard.test(segment)) found = found.map((path) => join(path, segment));
+    else found = found.flatMap((path) => matchesIn(path, segment, isLast && !isGuarded(path))).slice(0, mostPaths + 1);
+  }
+  return found;
+}
+
+/** In a folder without a guarded place only a link can lead to one. */
+function matchesIn(folder: string, pattern: string, onlyLinks: boolean): string[] {
+  // The shell passes over hidden files unless the pattern begins with their dot.
+  const findsHidden = pattern.startsWith(".") || pattern.startsWith(anything) || pattern.startsWith("[");
+  try {
+    return readdirSync(folder, { withFileTypes: true })
+      .filter((entry) => (!onlyLinks || entry.isSymbolicLink()) && (findsHidden || !entry.name.startsWith(".")))
+      .filter(({ name }) => mayMatch(pattern, name))
+      .map(({ name }) => join(folder, name));
+  } catch {
+    // Nothing can be reached in a folder that is missing or closed.
+    return [];
+  }
+}
+
+/** Compares only the fixed start and end of a pattern, so it errs on the side of a match. */
+export function mayMatch(pattern: string, name: string): boolean {
+  // Outside ASCII, the shell, the disk and we each have our own idea of which letters are the same.
+  if (/[^\0-\x7f]/.test(pattern)) return true;
+  const pieces = pattern.toLowerCase().split(wildcard);
+  return name.toLowerCase().startsWith(pieces[0]!) && name.toLowerCase().endsWith(pieces.at(-1)!);
+}
