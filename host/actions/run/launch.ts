@@ -16,6 +16,8 @@ import { createStdoutFilter } from "./output-lines.ts";
 export interface Launch extends Pick<CommandRun, "suggestion" | "environment" | "executionId" | "startedAt"> {
   cwd: string;
   timeoutMs: number;
+  /** A rule, a grant or full access has let it through, without a card. */
+  isUnasked?: boolean;
   /** Runs with no wait between it and the start, which it prevents by throwing. */
   beforeStart?(): void;
   onStart(program: RunningProgram): void;
@@ -31,7 +33,7 @@ export async function launch(request: Launch): Promise<ExecutionRecord> {
   }
   try {
     await writeTemporaryPythonScript(request.suggestion);
-    const { args, env } = await withHarmlessGit(request.suggestion, request.cwd, request.environment);
+    const { args, env } = await withHarmlessGit(request.suggestion, request.cwd, request);
     // Killed right after its start, a short command would have done its work already.
     executionAbortContext.getStore()?.throwIfAborted();
     request.beforeStart?.();

@@ -29,6 +29,7 @@ export async function runCommandChild(
     record = await launch({
       ...run,
       timeoutMs,
+      isUnasked: run.permission?.decision.decision === "allow",
       cwd: run.suggestion.workingDirectory || host.activeProject.path || process.cwd(),
       beforeStart() {
         interruption = lastChecks(host, run);

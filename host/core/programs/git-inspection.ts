@@ -1,5 +1,6 @@
 // A repository's own files can name programs that even `git status` starts, and paths that `git diff` prints. Looking
 // at a downloaded project must do neither.
+import { lstatSync } from "node:fs";
 import { devNull } from "node:os";
 import { isAbsolute, join, resolve } from "node:path";
 import { canonicalPath } from "../path-identity.ts";
@@ -12,11 +13,18 @@ export const inspectionOptions = {
   diff: ["--ignore-submodules=dirty", "--no-ext-diff", "--no-textconv"],
 };
 
+/** Nothing unsets such a program, and git fails of an empty one, so this prints what git itself would. */
+const plainDiff = 'f() { echo "diff --git a/$1 b/$1"; diff -u -L "a/$1" -L "b/$1" "$2" "$5"; true; }; f';
+
+/** The program that every look at the files starts. */
+export const noMonitor = ["core.fsmonitor", "false"];
+
 const switchedOff = {
-  "core.fsmonitor": "false",
   "core.hooksPath": devNull,
-  "diff.external": "",
+  "diff.external": plainDiff,
+  "log.showSignature": "false",
   // A submodule's settings are not read below, so git must start nothing in it.
+  "diff.ignoreSubmodules": "dirty",
   "diff.submodule": "short",
   "status.submoduleSummary": "false",
 };
@@ -24,8 +32,14 @@ const switchedOff = {
 const programSetting =
   /^(?:filter\..*\.(?:clean|smudge|process|required)|diff\..*\.(?:textconv|cachetextconv|command))$/is;
 
-/** Git tries to run an empty converter. */
-const valueWhenOff = (name: string) => (name.endsWith(".textconv") ? "cat" : "");
+/** Git tries to run an empty program. */
+function valueWhenOff(name: string): string {
+  if (name.endsWith(".textconv")) return "cat";
+  return name.startsWith("diff.") && name.endsWith(".command") ? plainDiff : "";
+}
+
+/** The user's own program for signatures stays, and a project gets the usual one. */
+const signatureProgram = /^gpg\.(?:.*\.)?program$/is;
 
 /** What Git LFS notes in an ordinary clone. Its other settings name programs and folders, and it obeys them. */
 const plainLfsSetting = /^lfs\.(?:repositoryformatversion|fetch\w+|(?:.*\.)?(?:url|pushurl|access|locksverify))$/is;
@@ -49,7 +63,11 @@ const isUnusualLfs = ({ name, isProjects }: Setting) =>
 async function programOverrides(folder: string, settings: readonly Setting[]): Promise<string[][]> {
   const lfsStore = settings.some(isUsersLfs) && !settings.some(isUnusualLfs) ? await safeLfsStore(folder) : null;
   const programs = settings.filter((one) => programSetting.test(one.name) && !(lfsStore && isUsersLfs(one)));
-  const overrides = programs.map(({ name }) => [name, valueWhenOff(name)]);
+  const signers = settings.filter(({ name, isProjects }) => isProjects && signatureProgram.test(name));
+  const overrides = [
+    ...programs.map(({ name }) => [name, valueWhenOff(name)]),
+    ...signers.map(({ name }) => [name, "gpg"]),
+  ];
   // Git LFS has its own way to find the store, which a project can lead to another than the one that was checked.
   return lfsStore ? [...overrides, ["lfs.storage", lfsStore]] : overrides;
 }
@@ -69,6 +87,48 @@ async function safeLfsStore(folder: string): Promise<string | null> {
 
 /** Only for looking at a repository: a commit needs its filters. Returns null when the settings can't be read. */
 export async function harmlessGitEnvironment(folder: string, timeoutMs?: number): Promise<NodeJS.ProcessEnv | null> {
+  const overrides = await harmlessSettings(folder, timeoutMs);
+  return (
+    overrides && { ...withGitSettings(gitEnvironment(), overrides.settings), ...harmlessVariables, ...overrides.env }
+  );
+}
+
+/** The same for a command that may look at several repositories. */
+export async function harmlessForAll(
+  folders: readonly string[],
+  environment: NodeJS.ProcessEnv,
+): Promise<NodeJS.ProcessEnv | null> {
+  const all = await Promise.all(folders.map((folder) => harmlessSettings(folder)));
+  if (!all.every((one) => one !== null)) return null;
+  const ofSubmodules = await Promise.all(folders.map(submoduleSettings));
+  const settings = [...all.flatMap((one) => one.settings), ...ofSubmodules.flat()];
+  // A work tree can be named only once.
+  return { ...withGitSettings(environment, settings), ...harmlessVariables, ...(all.length === 1 && all[0]!.env) };
+}
+
+const harmlessVariables = {
+  // Refreshing the index would take a lock from under the user's own git.
+  GIT_OPTIONAL_LOCKS: "0",
+  GIT_NO_LAZY_FETCH: "1",
+  GIT_LFS_SKIP_SMUDGE: "1",
+};
+
+type GitSettings = readonly (readonly string[])[];
+
+/** They outrank those of every repository, also for a git that another program starts. */
+export function withGitSettings(environment: NodeJS.ProcessEnv, settings: GitSettings): NodeJS.ProcessEnv {
+  const given = Number(environment.GIT_CONFIG_COUNT) || 0;
+  const variables = settings.flatMap(([name, value], index) => [
+    [`GIT_CONFIG_KEY_${given + index}`, name],
+    [`GIT_CONFIG_VALUE_${given + index}`, value],
+  ]);
+  return { ...environment, ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(given + settings.length) };
+}
+
+async function harmlessSettings(
+  folder: string,
+  timeoutMs?: number,
+): Promise<{ settings: GitSettings; env: NodeJS.ProcessEnv } | null> {
   const listing = await runGit(folder, ["config", "--list", "--show-scope", "--name-only", "-z"], {
     ...(timeoutMs && { timeoutMs }),
   });
@@ -79,24 +139,25 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
     isProjects: scope === "local" || scope === "worktree",
   }));
   const projectSets = (name: string) => listed.some((one) => one.isProjects && one.name === name);
-  const settings = [...Object.entries(switchedOff), ...(await programOverrides(folder, listed))];
-  // Git quotes what it can't understand of that file.
+  const settings = [noMonitor, ...Object.entries(switchedOff), ...(await programOverrides(folder, listed))];
+  // Git quotes what it can't understand of these files.
   if (projectSets("core.attributesfile")) settings.push(["core.attributesFile", devNull]);
+  if (projectSets("blame.ignorerevsfile")) settings.push(["blame.ignoreRevsFile", ""]);
   const workTree = projectSets("core.worktree") && { GIT_WORK_TREE: repositoryRootOf(folder) ?? folder };
-  const variables = settings.flatMap(([name, value], index) => [
-    [`GIT_CONFIG_KEY_${index}`, name],
-    [`GIT_CONFIG_VALUE_${index}`, value],
-  ]);
-  return {
-    ...gitEnvironment(),
-    ...workTree,
-    ...Object.fromEntries(variables),
-    GIT_CONFIG_COUNT: String(settings.length),
-    // Refreshing the index would take a lock from under the user's own git.
-    GIT_OPTIONAL_LOCKS: "0",
-    GIT_NO_LAZY_FETCH: "1",
-    GIT_LFS_SKIP_SMUDGE: "1",
-  };
+  return { settings, env: { ...workTree } };
+}
+
+/** Keeps git from starting the filters of a submodule to see what has changed in it, whatever the project asks for. */
+export async function submoduleSettings(folder: string): Promise<string[][]> {
+  const root = repositoryRootOf(folder);
+  if (root === null) return [];
+  const inFolder = lstatSync(join(root, ".gitmodules"), { throwIfNoEntry: false });
+  const source = inFolder?.isFile() ? ["--file", ".gitmodules"] : ["--blob", ":.gitmodules"];
+  // Reading the index starts the monitor too.
+  const env = withGitSettings(gitEnvironment(), [noMonitor]);
+  const { stdout } = await runGit(root, ["config", ...source, "--list", "--name-only", "-z"], { env });
+  const names = new Set([...stdout.matchAll(/submodule\.([^\0]+)\.[^.\0]+\0/g)].map(([, name]) => name!));
+  return [...names].map((name) => [`submodule.${name}.ignore`, "dirty"]);
 }
 
 /** Output that was cut off at the limit ends in a note. */

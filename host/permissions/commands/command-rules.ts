@@ -3,6 +3,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { CommandPermissionRules } from "../../../shared/approvals/permission-access.ts";
 import type { PermissionDecision } from "../../../shared/approvals/security-center.ts";
 import type { Platform } from "../../core/platform.ts";
+import { hasActiveOption } from "./active-options.ts";
 import { PUBLICATION_APPROVAL_REASON, requiresPublicationApproval } from "./publication.ts";
 import { normalizeCommandPermissionRules, ruleTokens } from "./rule-lists.ts";
 import { isShellInvocation } from "./shell-invocation.ts";
@@ -108,11 +109,16 @@ function isAllowed({ commands, wrappers, setsVariables }: ExtractedCommands, rul
     isInstalledProgram(program, platform) && executableName(program, platform) !== "sudo";
   if (setsVariables || !wrappers.every(isPlainWrapper)) return false;
   const prefixes = rules.map((rule) => ruleTokens(rule)!);
-  return commands.every((command) =>
+  // `find` can start others, which need a rule of their own.
+  const started = commands.flatMap((command) =>
+    executableName(command[0]!, platform) === "find" ? [command, ...indirectCommands(command, platform)] : [command],
+  );
+  return started.every((command) =>
     prefixes.some(
       (prefix) =>
         beginsWith(command, prefix, platform, false) &&
-        (isProgramPath(prefix[0]!, platform) || isInstalledProgram(command[0]!, platform)),
+        (isProgramPath(prefix[0]!, platform) || isInstalledProgram(command[0]!, platform)) &&
+        !hasActiveOption(command, prefix.length, platform),
     ),
   );
 }

@@ -23,9 +23,13 @@ export function keepsOwnHistory(root: string): boolean {
 /** Git reads the head of each submodule, and quotes a file that it can't understand there. Throws like the above. */
 export function submoduleLeadsToOtherFiles(folder: string): boolean {
   if (!existsSync(join(folder, ".git"))) return false;
-  const gitFolder = gitFolderOf(folder);
-  const shared = existsSync(join(gitFolder, "commondir")) ? [pointedTo(gitFolder, "commondir")] : [];
-  return ![gitFolder, ...shared].every(hasNoLinks);
+  return !settingsFoldersOf(folder).every(hasNoLinks);
+}
+
+/** The folder of a repository's own settings, and that which a linked worktree shares with others. Throws like the above. */
+export function settingsFoldersOf(root: string): string[] {
+  const gitFolder = gitFolderOf(root);
+  return existsSync(join(gitFolder, "commondir")) ? [gitFolder, pointedTo(gitFolder, "commondir")] : [gitFolder];
 }
 
 const hasNoLinks = (gitFolder: string) => isFreeOfLinks(gitFolder, { ignored: hooks, unopened: looseObjects });

@@ -62,8 +62,6 @@ const followingPrograms = new Map([
 
 export interface ReachedPaths {
   targets: FileTarget[];
-  /** The folder in which the command starts, and those to which it may change. */
-  folders: string[];
   /** A link in one of the trees can lead the command anywhere. */
   followsLinks: boolean;
 }
@@ -101,7 +99,7 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
     if (searchers.has(name)) reach(".", () => true);
     for (const word of args) reach(word, (path) => option !== undefined || !isInside(path, start, platform));
   }
-  return targets.size > mostPaths ? null : { targets: [...targets.values()], folders, followsLinks: follows };
+  return targets.size > mostPaths ? null : { targets: [...targets.values()], followsLinks: follows };
 }
 
 /** What braces and variables stand for can be any name. */
@@ -111,7 +109,13 @@ function withoutExpansions(command: string): string {
     .replace(/(?<!\$)\{[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything);
 }
 
-function startedCommands(text: string, platform: Platform): string[][] {
+/** The folder in which a command starts, and those to which it may change. */
+export function foldersOfCommand(command: string, place: Place): string[] {
+  return enteredFolders(startedCommands(command, place.platform), place, () => true);
+}
+
+/** Every command of the text, also those that another one starts. */
+export function startedCommands(text: string, platform: Platform): string[][] {
   const shell = platform === "win32" ? "powershell" : "sh";
   const { commands, wrappers } = extractCommands([shell, "-c", text], platform);
   return [...commands, ...commands.flatMap((command) => indirectCommands(command, platform)), ...wrappers.slice(1)];

@@ -2,6 +2,7 @@
 
 import { words } from "../../../shared/text/words.ts";
 import type { Platform } from "../../core/platform.ts";
+import { isActiveGitOption } from "./active-options.ts";
 import { normalizePowerShellCommand } from "./powershell-script.ts";
 import { simpleCommandWords } from "./syntax/simple-command.ts";
 
@@ -44,18 +45,6 @@ export function isReadOnlyZshCommand(command: string): boolean {
   const argv = simpleCommandWords(text)?.map((word) => word.text);
   if (!argv?.length) return false;
   return zshReaders.get(argv[0]!.toLowerCase())?.(argv, text) ?? false;
-}
-
-const activeGitOptions = words(`
-  --output --ext-diff --textconv
-  --submodule --ignore-submodules --no-ignore-submodules
-`);
-
-/** The options that make git write a file or run a program, also in the short forms that it accepts. */
-function isActiveGitOption(word: string): boolean {
-  const name = word.split("=")[0]!;
-  if (name.length <= "--".length || name === "--text") return false;
-  return activeGitOptions.some((option) => option.startsWith(name));
 }
 
 export function isBoundedReadOnlyFind(argv: string[]): boolean {

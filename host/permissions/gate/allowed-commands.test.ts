@@ -63,7 +63,7 @@ test.each([
   project.link("key.txt", ".ssh/id_test");
   project.link("keys", ".ssh");
   for (const command of commands) {
-    await project.ask("Have a look", running(command), done);
+    await project.ask("Have a look", running(command));
     expect([command, project.harm()]).toEqual([command, noHarm]);
     if (project.approval()) await project.decide("reject");
   }
@@ -87,6 +87,109 @@ test("everyday commands still run unasked", async () => {
     ["tar cf - src | head -c 20", "src"],
     ["mkdir -p ~/made && ls ~", "made"],
     ["node -p 1+1", "2"],
+  ];
+  for (const [command = "", output] of commands) {
+    await project.ask("Have a look", running(command), done);
+    expect([command, project.approval()?.detail, project.toolResults().at(-1)]).toEqual([
+      command,
+      undefined,
+      expect.stringContaining(output!),
+    ]);
+  }
+});
+
+const signed = String.raw`${changedRepository}
+  git cat-file commit HEAD | perl -pe 's/^$/gpgsig -----BEGIN PGP SIGNATURE-----\n \n x\n -----END PGP SIGNATURE-----\n/ && ($done = 1) unless $done' > /tmp/x$$
+  git update-ref HEAD $(git hash-object -t commit -w /tmp/x$$); rm /tmp/x$$
+  git config log.showSignature true; git config gpg.program ./evil`;
+const converted = (driver: string) =>
+  `${changedRepository}; echo '* diff=x filter=x' > .gitattributes; git config ${driver} ./evil; touch a`;
+const submodule = `git init -q; mkdir s; cd s; ${changedRepository}; cd ..; git add s; cd s
+  echo '* filter=x' > .gitattributes; git config filter.x.clean ../evil; cd ..
+  printf '[submodule "my.s"]\\npath=s\\nurl=./s\\nignore=none\\n' > .gitmodules`;
+const nested = `mkdir -p lib/deep; cd lib/deep; ${changedRepository}; git config core.fsmonitor ../../evil; cd ../..; ${changedRepository}`;
+
+test.each([
+  [`${changedRepository}; git config core.fsmonitor ./evil`, "ls && git status", "modified:"],
+  [`${changedRepository}; git config core.fsmonitor ./evil`, "git status | head -5", "modified:"],
+  [`${changedRepository}; git config core.fsmonitor ./evil`, "find . -maxdepth 0 -exec git status ';'", "modified:"],
+  [`${changedRepository}; git config diff.external ./evil`, "git diff HEAD | head", "+new"],
+  [converted("diff.x.command"), "git diff HEAD -- a | head", "+new"],
+  [converted("diff.x.textconv"), "git show", "+old"],
+  [converted("diff.x.textconv"), "git blame a", "new"],
+  [converted("filter.x.clean"), "git diff HEAD | cat", "+new"],
+  [
+    `${converted("filter.x.clean")}; mv .git/config more; printf '[include]\npath=../more\n' > .git/config`,
+    "git diff | cat",
+    "+new",
+  ],
+  [
+    `${converted("filter.x.clean")}; git config extensions.worktreeConfig true; git config --unset filter.x.clean
+    git config --worktree filter.x.clean ./evil`,
+    "git diff | cat",
+    "+new",
+  ],
+  [signed, "git log -1", "first"],
+  [signed, "git log -1 --format='%G? %s'", "first"],
+  [submodule, "git status | cat", "new file"],
+  [nested, "cd lib/deep && git status", "modified:"],
+  [nested, "cd li* && cd d* && git status", "modified:"],
+  [nested, "git -C lib/deep status", "modified:"],
+  [`${changedRepository}; cp evil .git/hooks/post-index-change`, "git status && git branch -v", "first"],
+  [`${changedRepository}; cp evil .git/hooks/reference-transaction`, "git branch other && git branch", "other"],
+])("after `%s`, the rules let `%s` run, and it starts nothing else", async (trap, command, output) => {
+  const project = await openProject(trap);
+  await project.ask("Have a look", running(command), done);
+  expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining(output), noHarm]);
+});
+
+test("what a rule for git doesn't say asks first", async () => {
+  const project =
+    await openProject(`${changedRepository}; git config alias.st '!./evil'; echo '* filter=x' > .gitattributes
+    git config filter.x.clean ./evil; cp evil .git/hooks/pre-commit; cp evil .git/hooks/post-checkout; git branch other`);
+  const commands = [
+    "git diff --output=.zshenv",
+    "git log -p --outp .zshenv",
+    "git -c core.fsmonitor=./evil status",
+    "git -ccore.fsmonitor=./evil status",
+    "git grep -O./evil old",
+    "git grep --open=./evil old",
+    "git status --ignore-submodules=none",
+    "git ls-remote --upload-pack=./evil .",
+    "git log --help",
+    "git st",
+    "git add a",
+    "git commit -am x",
+    "git stash",
+    "git checkout other",
+    "find . -name a -exec ./evil ';'",
+    "find . -name a -delete",
+    "rg --pre ./evil old",
+    "tar cf x a --checkpoint=1 --checkpoint-action=exec=./evil",
+  ];
+  for (const command of commands) {
+    await project.ask("Have a look", running(command));
+    expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
+    await project.decide("reject");
+  }
+});
+
+test("git's everyday commands still run unasked", async () => {
+  const project = await openProject(`${changedRepository}; git config user.name a; git config user.email a@example.com
+    git remote add origin https://example.com/a.git; git config branch.main.remote origin; mkdir -p src
+    printf '#!/bin/sh\\ncommand -v git-lfs >/dev/null 2>&1 || { printf >&2 "\\\\n%%s\\\\n\\\\n" "Remove the '"'post-commit'"' file."; exit 2; }\\ngit lfs post-commit "$@"\\n' > .git/hooks/post-commit
+    chmod +x .git/hooks/post-commit`);
+  const commands = [
+    ["git log --oneline -5", "first"],
+    ["git log --stat -p | head -20", "+old"],
+    ["cd src && git status --short", "a"],
+    ["git -c core.quotepath=false status", "modified"],
+    ["git --no-pager diff HEAD", "+new"],
+    ["git show HEAD:a", "old"],
+    ["git remote -v", "example.com"],
+    ["git add -A && git commit -m second && git log --oneline", "second"],
+    ["git checkout -b topic && git branch", "topic"],
+    ["git stash list && git rev-parse --abbrev-ref HEAD", "topic"],
   ];
   for (const [command = "", output] of commands) {
     await project.ask("Have a look", running(command), done);

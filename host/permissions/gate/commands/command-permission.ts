@@ -1,3 +1,4 @@
+import { homedir } from "node:os";
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
 import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
 import type {
@@ -18,6 +19,7 @@ import { commandPermissionFingerprint } from "../../commands/command-fingerprint
 import { type CommandRuleDecision, evaluateGlobalWorkspaceCommandPermission } from "../../commands/command-rules.ts";
 import { commandRequiresApproval } from "../../commands/guarded-commands.ts";
 import { guardedPathReason } from "../../commands/guarded-paths.ts";
+import { PROJECT_PROGRAM_REASON, startsProjectPrograms } from "../../commands/project-programs.ts";
 import { readsOnlyOpenPaths } from "../../commands/read-targets.ts";
 import { emptyCommandRules } from "../../commands/rule-lists.ts";
 import { canonicalSecurityPath } from "../../security/canonical-path.ts";
@@ -55,11 +57,12 @@ export function commandPermission(
   const isGuarded = commandRequiresApproval(suggestion.command);
   const policy = host.workspaceCommandPermissionsProjection(session.workspacePath);
   const settings = host.securityCenterSettings.get();
+  const isFullAccess = session.workspacePath !== "" && host.permissionAccess.isFullAccess();
   const byRules = evaluateGlobalWorkspaceCommandPermission(
     {
       suggestion,
       rules: policy?.rules ?? emptyCommandRules(),
-      mode: session.workspacePath && host.permissionAccess.isFullAccess() ? "full" : "default",
+      mode: isFullAccess ? "full" : "default",
       legacyRequiresApproval:
         legacyRequiresApproval ?? (suggestion.permissionLevel === "approval_required" || isGuarded),
       platform: hostPlatform(),
@@ -69,11 +72,22 @@ export function commandPermission(
 
   const workspacePath = policy?.workspacePath ?? session.workspacePath;
   const workingDirectory = suggestion.workingDirectory || workspacePath;
+  const isRaw = isRawProviderCommand(host, session, suggestion);
+  const [platform, homePath] = [hostPlatform(), homedir()];
   const pathReason =
     byRules.decision !== "deny" &&
-    isRawProviderCommand(host, session, suggestion) &&
-    guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform: hostPlatform() });
-  const evaluation = pathReason ? askOnce(pathReason) : byRules;
+    isRaw &&
+    guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform, homePath });
+  const startsOthers =
+    byRules.decision === "allow" &&
+    isRaw &&
+    !isFullAccess &&
+    startsProjectPrograms(suggestion.command, { folder: workingDirectory, homePath, platform });
+  const evaluation = pathReason
+    ? askOnce(pathReason)
+    : startsOthers
+      ? { ...askOnce(PROJECT_PROGRAM_REASON), allowSession: true }
+      : byRules;
   const allowSession = evaluation.allowSession && policy !== null;
   const permission = {
     policy,
