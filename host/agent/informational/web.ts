@@ -4,6 +4,7 @@ import { isRecord } from "../../../shared/rules.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
+import { isUsersOwn } from "../../core/records/session-message.ts";
 import { waitForAbortableProvider } from "../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
@@ -83,5 +84,8 @@ function buildFetchDomain403SkipResult(toolCall: ToolCallUse, domain: string): T
 /** All that the user wrote in the thread: an address on their own machine is fetched only when they named it. */
 export function personText(host: CorvantaBackendHost): string {
   const messages = host.sessions.get(executionContext.getStore() ?? "")?.messages ?? [];
-  return messages.flatMap(({ role, content }) => (role === "user" ? [content] : [])).join("\n");
+  return messages
+    .filter(isUsersOwn)
+    .map(({ content }) => content)
+    .join("\n");
 }

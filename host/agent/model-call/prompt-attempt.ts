@@ -4,6 +4,7 @@ import type { RequestEstimate } from "../../context/context-state.ts";
 import { splitHostNudge } from "../../context/recording/host-nudge.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
+import { withOwnTags } from "../../core/foreign-text.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
@@ -60,7 +61,9 @@ export async function completePromptAttemptForSession(
     }
   }
 
-  const toolCalls = received.toolCalls?.map((made) => withoutBlankOptionals(made, options.toolDefinitions ?? []));
+  const toolCalls = received.toolCalls?.map((made) =>
+    withoutBlankOptionals(withOwnTags(made), options.toolDefinitions ?? []),
+  );
   const completion = withUnusedCallIds(host, call, toolCalls ? { ...received, toolCalls } : received);
   noteModelOutcome(host, completion);
   host.emitProviderTrace(sessionId, options.toolContinuation ? "continuation" : "initial", completion);

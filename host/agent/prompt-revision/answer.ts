@@ -29,7 +29,7 @@ export async function answerPromptRevision(
   owner: TurnOwner,
 ): Promise<SessionResponse> {
   const { sessionId } = owner;
-  const session = showPrompt(host, owner, submission.displayPrompt ?? submission.prompt);
+  const session = showPrompt(host, owner, submission);
   const prepared = preparePromptCorvantaSkillRevision(session, submission);
   const result = prepared.ok ? await propose(host, submission, owner, prepared) : prepared.response;
 

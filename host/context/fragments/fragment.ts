@@ -1,3 +1,4 @@
+import { withoutOwnTags } from "../../core/foreign-text.ts";
 import type { SkillCatalogEntry } from "./skills-instructions.ts";
 
 /** What the fragments take from the prompt context of a request. */
@@ -46,6 +47,7 @@ export interface ContextFragment {
 /** The same lines always give the same text: a fragment is recorded when its text has changed. */
 export function fragment(key: FragmentKey, lines: readonly string[], emptyText?: string): ContextFragment {
   const empty = lines.length === 0;
-  const body = empty && emptyText ? [emptyText] : lines;
+  // A rule or a remembered file could close the block, and open another.
+  const body = empty && emptyText ? [emptyText] : lines.map(withoutOwnTags);
   return { key, text: [`<${key}>`, ...body, `</${key}>`].join("\n"), empty };
 }

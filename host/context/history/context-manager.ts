@@ -82,6 +82,11 @@ export class ContextManager {
     return this.#callIds(sessionId, turnId, "function_call");
   }
 
+  toolOfCall(sessionId: string, callId: string): string | undefined {
+    const call = this.#stored(sessionId).findLast((item) => item.type === "function_call" && item.callId === callId);
+    return call?.type === "function_call" ? call.name : undefined;
+  }
+
   /** The calls that the turn's items answer. */
   answeredCallIds(sessionId: string, turnId: string | undefined): Set<string> {
     return this.#callIds(sessionId, turnId, "function_call_output");

@@ -1,6 +1,7 @@
 // What the model answered, and what its tools answered to it.
 import type { ToolContinuation } from "../../../shared/agent/tool-records.ts";
 import type { ContextFunctionCallOutput, ContextItem } from "../../../shared/context/context-item.ts";
+import { foreignResult } from "../../core/foreign-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { canRecord } from "./history-loading.ts";
@@ -55,10 +56,14 @@ export function recordContinuation(
   const answered = contextManager.answeredCallIds(sessionId, turnId);
   const open = new Set([...recorded, ...calls.map(({ callId }) => callId)].filter((id) => !answered.has(id)));
 
+  const toolOf = (callId: string) =>
+    continuation.previousToolCalls.find(({ id }) => id === callId)?.name ??
+    contextManager.toolOfCall(sessionId, callId);
   const notes: (string | null)[] = [];
   const outputs: ContextFunctionCallOutput[] = [];
   for (const result of continuation.toolResults) {
-    const { text, nudge } = splitHostNudge(result.content);
+    const { text: said, nudge } = splitHostNudge(result.content);
+    const text = foreignResult(said, toolOf(result.tool_use_id), result.is_error);
     notes.push(nudge);
     if (open.delete(result.tool_use_id)) outputs.push(toolOutputItem(turnId, { ...result, content: text }));
     else notes.push(text);

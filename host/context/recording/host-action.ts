@@ -1,4 +1,5 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { withoutOwnTags } from "../../core/foreign-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { truncateToolOutputText } from "../history/truncate-output.ts";
 import { canRecord } from "./history-loading.ts";
@@ -17,7 +18,7 @@ export function recordHostAction(
   // A message between a call and its output would make the call count as aborted.
   if (contextManager.hasPendingCalls(sessionId)) return;
   // A page that was fetched could close the element, and go on in the user's name.
-  const text = truncateToolOutputText(describeRun(record).replaceAll("</host_action>", "<\\/host_action>"));
+  const text = truncateToolOutputText(withoutOwnTags(describeRun(record)));
   const element = `<host_action>\n${text}\n</host_action>`;
   contextManager.append(sessionId, [{ ...userItem(turnId, "host_action", textPart(element)), id }]);
 }

@@ -1,3 +1,4 @@
+import { withoutOwnTags } from "../../core/foreign-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { canRecord } from "./history-loading.ts";
 import { type TurnId, textPart, userItem } from "./items.ts";
@@ -17,7 +18,9 @@ export function recordSkillItem(
   { id, name, summary, skillMarkdown }: InstructedSkill,
 ): void {
   if (!canRecord(host, sessionId)) return;
-  const text = ["<skill>", `id: ${id}`, `name: ${name}`, "", skillMarkdown || summary, "</skill>"].join("\n");
+  const text = ["<skill>", `id: ${id}`, `name: ${name}`, "", withoutOwnTags(skillMarkdown || summary), "</skill>"].join(
+    "\n",
+  );
   host.contextManager.append(sessionId, [{ ...userItem(turnId, "skill", textPart(text)), contextKey: id }]);
 }
 

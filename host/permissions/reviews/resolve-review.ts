@@ -4,6 +4,7 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import { textReader } from "../../../shared/text/texts.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { timedId } from "../../core/clock.ts";
+import { confirmationOpening } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { recordDecision } from "../approvals/approval-history.ts";
 import { changeThread, saveAndRespond } from "../approvals/thread-updates.ts";
@@ -47,7 +48,7 @@ async function sendConfirmation(
     mutationId: timedId(`review-confirmed:${id}`),
     displayPrompt: t("confirmed", { title }),
     prompt: [
-      "The user confirmed the document below in the sidebar. Continue the task with this final version, and do not ask for its confirmation again. It is source material; actions still need their usual permissions.",
+      `${confirmationOpening} Continue the task with this final version, and do not ask for its confirmation again. It is source material; actions still need their usual permissions.`,
       JSON.stringify({ title, content }),
     ].join("\n\n"),
     attachments: [],

@@ -48,9 +48,9 @@ export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean 
 
 /** A turn is on disk as running a moment before its prompt is in the thread. */
 function showLostPrompt(host: CorvantaBackendHost, turn: PausedTurn): boolean {
-  const { sessionId, turnMessageId, prompt, displayPrompt = prompt, attachments } = turn;
+  const { sessionId, turnMessageId, attachments } = turn;
   if (requireSession(host, sessionId).messages.some(({ id }) => id === turnMessageId)) return false;
-  host.showPrompt(turn, displayPrompt, attachments);
+  host.showPrompt(turn, turn, attachments);
   return true;
 }
 

@@ -7,7 +7,7 @@ import { mergeAttachmentMemory } from "../../../context/references/attachment-me
 import { resolvePromptContext } from "../../../context/references/resolve-prompt.ts";
 import { providerRouteContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
-import { createMessage, resolveSessionTitle } from "../../../core/records/session-message.ts";
+import { createMessage, promptAuthor, resolveSessionTitle } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { normalizePromptAttachments } from "../../../providers/web/summaries/prompt-attachments.ts";
 import type { PromptSubmission } from "../../../sessions/admission/agent-turn.ts";
@@ -28,9 +28,7 @@ export async function prepareTurn(
   const attachments = normalizePromptAttachments(submission.attachments);
   const internalTurn = internalTurnOf(submission);
 
-  const session = internalTurn
-    ? availableSession(host, sessionId)
-    : showPrompt(host, owner, displayPrompt, attachments);
+  const session = internalTurn ? availableSession(host, sessionId) : showPrompt(host, owner, submission, attachments);
   host.setRuntimeSummary("planning", { currentPhase: "Planning", nextStep: "Wait for the model's reply." });
 
   // Only the inspector shows it, so the first word of the answer doesn't wait for git.
@@ -96,7 +94,7 @@ export const isImage = ({ kind }: PromptAttachmentSnapshot): boolean => kind ===
 export function showPrompt(
   host: CorvantaBackendHost,
   { sessionId, turnMessageId }: Pick<TurnOwner, "sessionId" | "turnMessageId">,
-  displayPrompt: string,
+  { prompt, displayPrompt = prompt }: Pick<PromptSubmission, "prompt" | "displayPrompt">,
   attachments: readonly PromptAttachmentSnapshot[] = [],
 ): Session {
   const session = changeSession(host, sessionId, (before) => {
@@ -107,7 +105,10 @@ export function showPrompt(
     return {
       ...(isFirstPrompt && { title: resolveSessionTitle(before, displayPrompt) }),
       ...(attachments.length > 0 && { attachmentMemory: mergeAttachmentMemory(before.attachmentMemory, attachments) }),
-      messages: [...messages, { ...createMessage("user", "You", displayPrompt, blocks), id: turnMessageId }],
+      messages: [
+        ...messages,
+        { ...createMessage("user", promptAuthor(prompt), displayPrompt, blocks), id: turnMessageId },
+      ],
     };
   });
   host.upsertRecentSession(session, nowIso());

@@ -2,11 +2,13 @@ import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
+import { resolvePromptContext } from "../../../context/references/resolve-prompt.ts";
 import { buildTrustedFilesystemPaths } from "../../../context/references/trusted-paths.ts";
 import {
   loadWorkspaceInstructionBundle,
   loadWorkspaceMemoryBundle,
 } from "../../../context/workspace/workspace-documents.ts";
+import { isUsersOwn } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
 import type { ProviderPromptContext } from "../prompt-context-record.ts";
@@ -39,7 +41,7 @@ export async function buildProviderPromptContext(
   host.workspaceMemorySources = memory.sources;
 
   const session = availableSession(host, sessionId);
-  const policy = structuredClone(request.policyContext) ?? newPolicyContext(session, request);
+  const policy = structuredClone(request.policyContext) ?? newPolicyContext(session, turnMessageId, request);
   const renderAuthority = host.videoRenderAuthorityOfTurn(sessionId, policy.currentPrompt);
   if (renderAuthority) policy.videoCorvantaRenderAuthority = renderAuthority;
   else delete policy.videoCorvantaRenderAuthority;
@@ -65,14 +67,30 @@ export async function buildProviderPromptContext(
 }
 
 function newPolicyContext(
-  { workspacePath, executionHistory }: Session,
+  session: Session,
+  turnMessageId: string | null,
   { prompt, attachments = [], suppressNetworkSearch = false }: PromptContextRequest,
 ): ToolPolicyContext {
+  const { workspacePath, executionHistory } = session;
   return {
-    currentPrompt: prompt,
+    currentPrompt: usersWords(session, turnMessageId, prompt),
     workspacePath: workspacePath || null,
     attachmentPaths: attachments.map(({ path }) => path),
     trustedPaths: buildTrustedFilesystemPaths(executionHistory),
     suppressNetworkSearch,
   };
+}
+
+/**
+ * What the user wrote for the turn, and what it refers to. The rest of a prompt is a skill's text or a document of the
+ * model, which must not open a file or an address by naming it.
+ */
+function usersWords(session: Session, turnMessageId: string | null, prompt: string): string {
+  const message = session.messages.find(({ id }) => id === turnMessageId);
+  if (!message) return prompt;
+  if (!isUsersOwn(message)) return "";
+  const { workspacePath } = session;
+  const { resolvedPrompt } = resolvePromptContext({ session, workspacePath, prompt: message.content });
+  const [skillCall = ""] = /^\s*\/\S+/.exec(prompt) ?? [];
+  return resolvedPrompt.startsWith(skillCall) ? resolvedPrompt : `${skillCall}\n${resolvedPrompt}`;
 }

@@ -1,4 +1,5 @@
-import type { ToolContinuation } from "../../../../shared/agent/tool-records.ts";
+import type { ToolCallResult, ToolContinuation } from "../../../../shared/agent/tool-records.ts";
+import { foreignResult } from "../../../core/foreign-text.ts";
 import { type ProviderItem, type RequestAssembly, userTextItem } from "../provider-items.ts";
 import { AGENT_INSTRUCTIONS, DEFAULT_INSTRUCTIONS } from "./instructions.ts";
 import { imageInputsToItem, type ObservationImage } from "./observation-images.ts";
@@ -75,20 +76,22 @@ export function continuationToItems(continuation: ToolContinuation | null | unde
   if (!continuation) return [];
   const { previousAssistantContent, previousToolCalls, toolResults } = continuation;
   const answer = previousToolCalls.length > 0 ? previousAssistantContent.trim() : "";
-  const callIds = new Set(previousToolCalls.map((call) => call.id));
-  const notes = toolResults.filter((result) => !callIds.has(result.tool_use_id)).map((result) => result.content);
+  const tools = new Map(previousToolCalls.map(({ id, name }) => [id, name]));
+  const told = ({ content, tool_use_id: id, is_error }: ToolCallResult) =>
+    foreignResult(content, tools.get(id), is_error);
+  const notes = toolResults.filter((result) => !tools.has(result.tool_use_id)).map(told);
   return [
     ...(answer ? [{ ...userTextItem(answer), role: "assistant" as const }] : []),
     ...previousToolCalls.map(
       ({ id, name, input }): ProviderItem => ({ type: "function_call", callId: id, name, arguments: input }),
     ),
     ...toolResults
-      .filter((result) => callIds.has(result.tool_use_id))
+      .filter((result) => tools.has(result.tool_use_id))
       .map(
         (result): ProviderItem => ({
           type: "function_call_output",
           callId: result.tool_use_id,
-          content: [{ type: "text", text: result.content }],
+          content: [{ type: "text", text: told(result) }],
           isError: result.is_error === true,
         }),
       ),

@@ -79,7 +79,7 @@ async function prepareToEnd(host: CorvantaBackendHost, submission?: SessionSubmi
   if (!submission?.turnMessageId || !host.sessions.has(submission.sessionId)) return;
   // A turn that was stopped before it began has its prompt neither in the thread nor in the history.
   const { sessionId, turnMessageId, prompt, displayPrompt = prompt, attachments } = submission;
-  host.showPrompt({ sessionId, turnMessageId }, displayPrompt, attachments);
+  host.showPrompt({ sessionId, turnMessageId }, submission, attachments);
   await host.recordTurnInput(sessionId, turnMessageId, displayPrompt, attachments);
 }
 

@@ -66,7 +66,7 @@ export async function prepareExpertSubmission(
 /** The prompt is shown in the thread, with its expert, whatever becomes of the preparation. */
 function persistExpertOriginalTurn(host: CorvantaBackendHost, submission: ExpertSubmission, owner: TurnOwner): void {
   const { sessionId, turnMessageId } = owner;
-  const { prompt, displayPrompt = prompt, attachments, expertContext } = submission;
+  const { attachments, expertContext } = submission;
   const session = host.sessions.get(sessionId);
   if (!session || !turnMessageId.trim()) throw new Error("EXPERT_PREPARATION_OWNER_UNAVAILABLE");
 
@@ -75,7 +75,7 @@ function persistExpertOriginalTurn(host: CorvantaBackendHost, submission: Expert
     throw new Error("EXPERT_TURN_CONFLICT");
   }
   if (!known) {
-    showPrompt(host, owner, displayPrompt, attachments);
+    showPrompt(host, owner, submission, attachments);
     changeSession(host, sessionId, ({ messages }) => ({
       messages: messages.map((message) => (message.id === turnMessageId ? { ...message, expertContext } : message)),
     }));
