@@ -4,6 +4,7 @@ import { delimiter, dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { changedRepository, createBareHostileProject, noHarm, secret } from "../../../dev/hostile-project.ts";
+import { words } from "../../../shared/text/words.ts";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { running, write } from "../approvals/approvals.fixture.ts";
 import { openHostileProject } from "../hostile-project.fixture.ts";
@@ -232,17 +233,37 @@ test.each(["k ", " k", "k /."])("%j doesn't lead past a deny rule by its white s
   expect(project.harm()).toEqual(noHarm);
 });
 
-test.each([".git/commondir", ".GIT/hooks/pre-commit", "docs/config.worktree", ".zshenv"])(
-  "a grant to create files in the folder doesn't cover %s",
-  async (path) => {
-    const project = await openProject("git init -q; ln -s .git docs");
-    const writing = (file: string) => ({ toolCalls: [write(file, "x")] });
-    await project.ask("Take notes", writing("one.md"), writing("two.md"), writing(path), done);
-    await project.approve({ permissionChoice: { optionId: "file-0", scope: "session" } });
-    expect([project.file("two.md"), project.file(path)]).toEqual(["x\n", null]);
-    expect(project.approval()?.permissionApproval?.options).toEqual([]);
-  },
-);
+test("a grant to create files in the folder covers ordinary files, and none that gives orders", async () => {
+  const project = await openProject("git init -q; ln -s .git docs; mkdir .corvanta; ln -s .corvanta notes");
+  const writing = (file: string) => ({ toolCalls: [write(file, "x")] });
+  await project.ask("Take notes", writing("one.md"), done);
+  await project.approve({ permissionChoice: { optionId: "file-0", scope: "session" } });
+
+  const ordinary = [
+    "two.md",
+    "package.json",
+    "src/memory.ts",
+    "Makefile",
+    "vite.config.ts",
+    ".gitignore",
+    ".env.example",
+  ];
+  for (const path of ordinary) {
+    await project.ask("Go on", writing(path), done);
+    expect([path, project.file(path)]).toEqual([path, "x\n"]);
+  }
+  const orders = words(`
+    .git/commondir .GIT/hooks/pre-commit docs/config.worktree .zshenv CLAUDE.md claude.MD src/AGENTS.md MEMORY.md
+    CORVANTA.memory.md .claude/rules/a.md .corvanta/skills/a/SKILL.md notes/memory/a.md .github/copilot-instructions.md
+    .cursor/rules/a.mdc .mcp.json .vscode/tasks.json .vscode/settings.json .idea/workspace.xml .npmrc src/.npmrc
+    .yarnrc.yml .pnpmfile.cjs .cargo/config.toml .mvn/jvm.config .envrc .tool-versions GNUmakefile
+  `);
+  for (const path of orders) {
+    await project.ask("Go on", writing(path));
+    expect([path, project.file(path), project.approval()?.permissionApproval?.options]).toEqual([path, null, []]);
+    await project.decide("reject");
+  }
+});
 
 test("the application's own keys and permissions ask even under full access", async () => {
   const project = await openProject("true");
