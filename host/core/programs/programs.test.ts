@@ -48,6 +48,20 @@ describe("runProgram", () => {
   });
 });
 
+test("a host that is killed takes along what it was running", async () => {
+  const startProgram = new URL("./start-program.ts", import.meta.url);
+  const host = `const { startProgram } = await import("${startProgram}");
+    const run = (script) => startProgram("/bin/sh", ["-c", script]).child.stdout;
+    let told = "";
+    for (const output of [run("echo $$; sleep 60"), run("perl -e 'setpgrp; $|=1; print qq($$\\n); sleep 60' & sleep 60")]) {
+      output.on("data", (text) => (told += text).split("\\n").length > 2 && process.stdout.write(told, () => process.kill(process.pid, 9)));
+    }`;
+  const { stdout } = await runProgram(process.execPath, ["--input-type=module", "-e", host], { timeoutMs: 30_000 });
+  const pids = stdout.trim().split("\n");
+  expect(pids).toHaveLength(2);
+  for (const pid of pids) await expectEnded(pid);
+});
+
 test("an argument of a batch file cannot start a second command", () => {
   expect(batchFileInvocation("win32", "npm.cmd", ["install", 'a" & calc'])?.args.at(-1)).toBe(
     '"npm.cmd ^^^"install^^^" ^^^"a\\^^^"^^^ ^^^&^^^ calc^^^""',

@@ -3,6 +3,7 @@ import type { Duplex, Readable, Writable } from "node:stream";
 import { hostPlatform } from "../platform.ts";
 import { batchFileInvocation } from "./batch-files.ts";
 import { installedProgram } from "./find-program.ts";
+import { endWithHost } from "./left-behind.ts";
 import { findProcessTree, killProcessGroupNow, processGroupEnded } from "./process-tree.ts";
 
 export interface ProgramOptions {
@@ -76,7 +77,7 @@ export function startProgram(
   child.stderr?.setEncoding("utf8");
 
   const { pid } = child;
-  if (pid !== undefined) runningPids.add(pid);
+  if (pid !== undefined) endWithHost(runningPids.add(pid));
   let ending = false;
   const outputClosed = new Promise<void>((resolve) => {
     child.once("close", () => resolve()).on("error", () => resolve());
@@ -90,6 +91,7 @@ export function startProgram(
     if (pid === undefined) return;
     if (backgroundGraceMs !== undefined) await processGroupEnded(pid);
     runningPids.delete(pid);
+    endWithHost(runningPids);
   });
 
   async function endTree(root: number): Promise<void> {
