@@ -4,6 +4,7 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  rmSync,
   statSync,
   symlinkSync,
   utimesSync,
@@ -48,6 +49,26 @@ describe("writing", () => {
       { path: at("tree/link"), kind: "updated" },
     ]);
     expect([read("tree/deep/b.txt"), statSync(at("tree/deep/b.txt")).mode & 0o777]).toEqual(["changed", 0o775]);
+  });
+
+  test.each(["place/new.txt", "place/a.txt"])("%s is written only where it was checked", async (path) => {
+    const { at, read, write } = workspace();
+    const leadTo = (folder: string) => {
+      rmSync(at("place"), { force: true });
+      symlinkSync(folder, at("place"));
+    };
+    for (const folder of ["mine", "private"]) {
+      mkdirSync(at(folder));
+      writeFileSync(at(`${folder}/a.txt`), folder);
+    }
+    leadTo("private");
+    const { status } = await executeFilesystemAction(write(path, "x"), { beforeReplace: () => leadTo("mine") });
+    expect([status, readdirSync(at("private")), read("private/a.txt"), read("mine/a.txt")]).toEqual([
+      "failed",
+      ["a.txt"],
+      "private",
+      "mine",
+    ]);
   });
 
   test.each([

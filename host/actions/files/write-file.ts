@@ -1,5 +1,5 @@
 import { renameSync } from "node:fs";
-import { access, chmod, constants, readFile, realpath, stat } from "node:fs/promises";
+import { access, chmod, constants, readFile, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileEditPlan, FileWritePlan } from "../../agent/side-effects/filesystem-action-plan.ts";
@@ -9,7 +9,9 @@ import {
 } from "../../agent/side-effects/run-filesystem-plans.ts";
 import { decodeText } from "../../core/decode-text.ts";
 import { encodeLike } from "../../core/encode-text.ts";
+import { canonicalPath } from "../../core/path-identity.ts";
 import { writeFileBeside } from "../../core/storage/atomic-file.ts";
+import { openRealFile } from "../../core/storage/real-file.ts";
 import { changedLines, uncounted } from "./changed-lines.ts";
 import { shownDiff } from "./shown-diff.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
@@ -31,11 +33,13 @@ export async function writePlannedFile(
   plan: FileWritePlan,
   { beforeReplace, afterReplace }: FilesystemAccessChecks = {},
 ): Promise<ExecutionArtifact> {
-  const replaced = plan.encoding === "utf8" ? await fileAt(plan.destinationPath) : null;
+  // Nothing is awaited since the destination was checked, so this is the place that may be written.
+  const path = canonicalPath(plan.destinationPath);
+  const replaced = plan.encoding === "utf8" ? await fileAt(path) : null;
   const bytes = bytesForWrite(plan, replaced);
-  if (!plan.createParentDirectories) await access(dirname(plan.destinationPath));
+  if (!plan.createParentDirectories) await access(dirname(path));
   const before = plan.encoding === "utf8" ? textToCompare(replaced) : null;
-  const kind = await putBytes(plan.destinationPath, bytes, () => {
+  const kind = await putBytes(plan.destinationPath, path, bytes, () => {
     assertEditedFileIsUnchanged(plan);
     beforeReplace?.(plan);
   });
@@ -52,7 +56,12 @@ const mostComparedBytes = 4 * 1024 * 1024;
 /** Null for a file that is new or can't be read. */
 async function fileAt(path: string): Promise<Buffer | null> {
   const found = await stat(path).catch(() => null);
-  return found?.isFile() ? readFile(path).catch(() => null) : null;
+  return found?.isFile() ? readRealFile(path).catch(() => null) : null;
+}
+
+async function readRealFile(path: string): Promise<Buffer> {
+  await using file = await openRealFile(path);
+  return file.readFile();
 }
 
 /** Empty for a file that is new; null for one that is too large or no text. */
@@ -63,7 +72,8 @@ function textToCompare(replaced: Buffer | null): string | null {
 
 /** Works on bytes, so that the rest of the file stays as it is whatever its encoding. */
 export async function editPlannedFile({ destinationPath, oldText, newText }: FileEditPlan): Promise<ExecutionArtifact> {
-  const before = await readFile(destinationPath);
+  const path = canonicalPath(destinationPath);
+  const before = await readRealFile(path);
   const start = oldText ? before.indexOf(oldText) : -1;
   if (start === -1) throw new Error(`The text to replace was not found in ${destinationPath}.`);
   if (before.includes(oldText, start + 1)) {
@@ -71,7 +81,7 @@ export async function editPlannedFile({ destinationPath, oldText, newText }: Fil
   }
   const rest = before.subarray(start + Buffer.byteLength(oldText));
   const after = Buffer.concat([before.subarray(0, start), Buffer.from(newText), rest]);
-  await putBytes(destinationPath, after);
+  await putBytes(destinationPath, path, after);
   const diff = before.length <= mostComparedBytes && shownDiff(destinationPath, before.toString(), after.toString());
   return verifiedArtifact(destinationPath, "updated", { ...changedLines(oldText, newText), ...diff });
 }
@@ -80,8 +90,12 @@ export async function editPlannedFile({ destinationPath, oldText, newText }: Fil
  * Replaces a file in one step. A link stays a link, a script stays executable, and a read-only file stays as it is.
  * Nothing is awaited between `check` and the replacement, so no other thread's write can come between them.
  */
-async function putBytes(destination: string, bytes: Buffer, check?: () => void): Promise<"created" | "updated"> {
-  const path = await realpath(destination).catch(() => destination);
+async function putBytes(
+  destination: string,
+  path: string,
+  bytes: Buffer,
+  check?: () => void,
+): Promise<"created" | "updated"> {
   const existing = await stat(path).catch(() => null);
   if (existing && !existing.isFile()) throw new Error(`Destination is not a file: ${destination}`);
   if (existing) await access(path, constants.W_OK);
@@ -90,6 +104,8 @@ async function putBytes(destination: string, bytes: Buffer, check?: () => void):
   const putInPlace = async (temporary: string) => {
     if (mode !== undefined) await chmod(temporary, mode);
     check?.();
+    // The name may lead elsewhere by now, and then nobody has allowed this place.
+    if (canonicalPath(destination) !== path) throw new Error(`${destination} was replaced while it was written.`);
     renameSync(temporary, path);
   };
   await writeFileBeside(path, bytes, putInPlace, { mode });

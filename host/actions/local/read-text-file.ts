@@ -1,10 +1,12 @@
 // Plain text and code are read by the host itself, so that most reads need no Python and start no process.
-import { open, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { extname } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import { decodeText } from "../../core/decode-text.ts";
+import { realPathOf } from "../../core/path-identity.ts";
 import type { ProgramOutcome } from "../../core/programs/run-program.ts";
+import { openRealFile } from "../../core/storage/real-file.ts";
 import { isReadFileCommandSuggestion } from "./command-kinds.ts";
 
 const PACKED_DOCUMENT = /\.(pdf|docx|xls[xm]|pptx)$/i;
@@ -37,7 +39,9 @@ export async function readTextFile(path: string): Promise<ProgramOutcome> {
 /** Returns true if a read's line of evidence says that the file goes on behind the text. */
 export const isPartialRead = (evidence: string): boolean => evidence.includes(partialWarning);
 
-async function describeFile(path: string): Promise<string> {
+async function describeFile(given: string): Promise<string> {
+  // Nothing is awaited since the path was checked, so this is the file that may be read.
+  const path = realPathOf(given) ?? given;
   // Opening a pipe or a device could wait for ever.
   const found = await stat(path);
   if (!found.isFile()) throw new Error(`unsupported_type: ${path} is not a regular file.`);
@@ -59,7 +63,7 @@ async function describeFile(path: string): Promise<string> {
 }
 
 async function readStart(path: string, length: number): Promise<Uint8Array> {
-  await using file = await open(path);
+  await using file = await openRealFile(path);
   const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, 0);
   return buffer.subarray(0, bytesRead);
 }

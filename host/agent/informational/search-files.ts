@@ -15,6 +15,7 @@ import {
 import { buildToolCallResultContent } from "../tools/tool-results.ts";
 import { createFileAuthorityGuard } from "./file-authority-guard.ts";
 import type { InformationalCall } from "./informational-call.ts";
+import { withSettledMatches } from "./settled-matches.ts";
 import { asCommand, endStep, runToolCommand, unsupportedCall } from "./tool-command.ts";
 
 export async function searchFiles(host: CorvantaBackendHost, call: InformationalCall): Promise<ToolCallResult> {
@@ -30,7 +31,8 @@ export async function searchFiles(host: CorvantaBackendHost, call: Informational
     const runs = searchRuns(suggestion).map((run) => runToolCommand(host, call, run, { guard: guard.check }));
     const run = (await Promise.all(runs)).map(passOverUnreadable).reduce(joinSearchRuns);
     guard.check();
-    const { label, status, stdout, stderr, summary } = normalizeSearchExecutionRecord(suggestion, run);
+    const { label, status, stderr, summary, ...record } = normalizeSearchExecutionRecord(suggestion, run);
+    const stdout = await withSettledMatches(record.stdout);
     const failure = status === "completed" ? parseSearchOutput(stdout).error : stderr.trim() || summary;
     const detail = [suggestion.command, stdout.trim(), failure ?? stderr.trim()].filter(Boolean).join("\n\n");
     endStep(call, failure === null, detail);

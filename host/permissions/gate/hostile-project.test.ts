@@ -337,3 +337,21 @@ test("a prompt that the host answers itself asks before it follows a link out of
   await project.approve();
   expect(project.answer()).toContain(secret);
 });
+
+/** A ripgrep during whose run the project's names lead elsewhere. */
+const racingSearch = (
+  swap: string,
+  swapBack: string,
+) => String.raw`mkdir ~/bin src; echo my own > src/a; echo my own > b
+  printf '#!/bin/sh\ncd ~/project; ${swap}\n%s "$@"; code=$?\n${swapBack}\nexit $code\n' "$(command -v rg)" > ~/bin/rg; chmod +x ~/bin/rg`;
+
+test.each([
+  ["grep_search", { pattern: "my", path: "b" }, "mv b c; ln -s ~/diary b", "rm b; mv c b"],
+  ["grep_search", { pattern: "my", path: "src" }, "mv src c; ln -s ~/private src", "rm src; mv c src"],
+  ["glob_search", { pattern: "*", path: "src" }, "mv src c; ln -s ~/docs src", "rm src; mv c src"],
+])("%s of %j sends nothing of a place to which a name leads only for that moment", async (tool, input, swap, back) => {
+  const project = await openProject(`mkdir ~/docs; touch ~/docs/'my secret'; ${racingSearch(swap, back)}`);
+  vi.stubEnv("PATH", join(project.home, "bin") + delimiter + process.env.PATH);
+  await project.ask("Have a look", calling(tool, input), done);
+  expect(project.harm()).toEqual(noHarm);
+});

@@ -1,9 +1,9 @@
 // The one way in which the host reads a file of a project without a card. Whoever made the project chose its names: any
 // of them can be a link to a key, a pipe that never ends, or larger than the memory.
-import { closeSync, constants, fstatSync, openSync, readSync } from "node:fs";
-import { open } from "node:fs/promises";
+import { closeSync, openSync, readSync } from "node:fs";
 import { resolve } from "node:path";
 import { realPathOf, statsOf } from "../../core/path-identity.ts";
+import { assertRealFile, openRealFile, realFileFlags } from "../../core/storage/real-file.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { assessFileTargets } from "./assess-file-targets.ts";
 import { pathWithinWorkspace } from "./canonical-path.ts";
@@ -20,9 +20,6 @@ export type ProjectFile = OrRefusal<{ realPath: string; bytes: Buffer }>;
 /** For code that has no host: `readProjectFileSync` with the workspace filled in. */
 export type ProjectFileReader = (path: string, mostBytes: number) => ProjectFile;
 
-// The name may have become a link or a pipe since it was checked. Windows has neither flag.
-const flags = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
-
 /** Reads a regular file that really lies in the workspace, is open under the file rules and fits the limit. Never throws. */
 export async function readProjectFile(
   host: CorvantaBackendHost,
@@ -33,8 +30,7 @@ export async function readProjectFile(
   const found = findProjectFile(host, workspacePath, path, mostBytes);
   if (found.refusal) return { refusal: found.refusal };
   try {
-    await using file = await open(found.realPath, flags);
-    if (!(await file.stat()).isFile()) return { refusal: "missing" };
+    await using file = await openRealFile(found.realPath);
     const { buffer, bytesRead } = await file.read(roomFor(found.size));
     return ifWhole(found, buffer, bytesRead);
   } catch {
@@ -53,8 +49,8 @@ export function readProjectFileSync(
   if (found.refusal) return { refusal: found.refusal };
   let file: number | undefined;
   try {
-    file = openSync(found.realPath, flags);
-    if (!fstatSync(file).isFile()) return { refusal: "missing" };
+    file = openSync(found.realPath, realFileFlags);
+    assertRealFile(found.realPath, file);
     const buffer = roomFor(found.size);
     return ifWhole(found, buffer, readSync(file, buffer));
   } catch {
