@@ -36,11 +36,11 @@ export async function downloadVerified(download: Download): Promise<void> {
     }
     const received = await writeResponseToFile(response, destination, (receivedBytes) => {
       // An endless response must not fill the disk.
-      if (receivedBytes > expected.size) throw mismatch();
+      if (receivedBytes > expected.size) throw digestMismatch();
       timer.refresh();
       download.onProgress(receivedBytes);
     });
-    if (!sameDigest(received, expected)) throw mismatch();
+    if (!sameDigest(received, expected)) throw digestMismatch();
   } catch (error) {
     await rm(destination, { force: true });
     throw error;
@@ -49,7 +49,7 @@ export async function downloadVerified(download: Download): Promise<void> {
   }
 }
 
-function mismatch(): Error {
+export function digestMismatch(): Error {
   const message = "The download does not have its published size and SHA-256.";
   return Object.assign(new Error(message), { code: "DOWNLOAD_DIGEST_MISMATCH" });
 }

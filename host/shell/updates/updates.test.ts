@@ -98,6 +98,19 @@ test("a release with a wrong digest is not kept, and can be downloaded again", a
   expect((await updates.retryUpdateDownload()).phase).toBe("downloaded");
 });
 
+test("a release that was exchanged after its download is not installed, and can be downloaded again", async () => {
+  const { updates, layout, install } = await openUpdates();
+  await updates.checkForUpdates();
+  const [file = ""] = readdirSync(join(layout.systemRuntimeRoot("updates"), "pending"));
+  writeFileSync(join(layout.systemRuntimeRoot("updates"), "pending", file), "A release");
+  await updates.requestRestartToUpdate(true);
+  expect(install).not.toHaveBeenCalled();
+  await updates.checkForUpdates();
+  await updates.requestRestartToUpdate(true);
+  expect(install).toHaveBeenCalledTimes(1);
+  expect(readFileSync(install.mock.lastCall![0], "utf8")).toBe("a release");
+});
+
 test("a forced restart kills a stubborn command, and a failing installer gives everything back", async () => {
   const { host, updates, installer, window, exit, server } = await openUpdates();
   await updates.checkForUpdates();

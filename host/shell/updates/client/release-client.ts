@@ -5,9 +5,9 @@ import { mkdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import type { Installer } from "../../../../desktop/desktop-runtime.ts";
-import { downloadVerified } from "../../../core/http/download.ts";
+import { digestMismatch, downloadVerified } from "../../../core/http/download.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
-import { hashFile, isSha256, sameDigest } from "../../../core/storage/file-digest.ts";
+import { type FileDigest, hashFile, hashFileSync, isSha256, sameDigest } from "../../../core/storage/file-digest.ts";
 import { fetchFeed } from "../source/remote-metadata.ts";
 import type { UpdaterEvents, UpdaterPort } from "./updater-port.ts";
 
@@ -42,7 +42,7 @@ export class ReleaseClient extends EventEmitter<UpdaterEvents> implements Update
   readonly #options: ReleaseClientOptions;
   #directoryUrl = "";
   #release: ReleaseFeed | null = null;
-  #downloadedFile: string | null = null;
+  #downloaded: { path: string; digest: FileDigest } | null = null;
 
   constructor(options: ReleaseClientOptions) {
     super();
@@ -66,7 +66,7 @@ export class ReleaseClient extends EventEmitter<UpdaterEvents> implements Update
   async downloadUpdate(): Promise<string> {
     const release = this.#release;
     if (!release) throw new Error("No release has been confirmed.");
-    this.#downloadedFile = null;
+    this.#downloaded = null;
     const folder = join(this.#options.folder, "pending");
     const destination = join(folder, release.file.name);
     // Someone who puts the restart off for days downloads the release only once.
@@ -81,15 +81,18 @@ export class ReleaseClient extends EventEmitter<UpdaterEvents> implements Update
         onProgress: this.#progressReporter(release.file.size),
       });
     }
-    this.#downloadedFile = destination;
+    this.#downloaded = { path: destination, digest: release.file };
     this.emit("update-downloaded", release);
     if (this.autoInstallOnAppQuit) this.#options.installer.prepare(destination);
     return destination;
   }
 
   quitAndInstall(silent: boolean, restart: boolean): void {
-    if (!this.#downloadedFile) throw new Error("No release has been downloaded.");
-    this.#options.installer.quitAndInstall(this.#downloadedFile, { silent, restart });
+    if (!this.#downloaded) throw new Error("No release has been downloaded.");
+    const { path, digest } = this.#downloaded;
+    // It may have lain there for days. All work is at rest, and an await would leave time to exchange it.
+    if (!sameDigest(hashFileSync(path), digest)) throw digestMismatch();
+    this.#options.installer.quitAndInstall(path, { silent, restart });
   }
 
   #progressReporter(total: number): (transferred: number) => void {
