@@ -4,6 +4,7 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  renameSync,
   rmSync,
   statSync,
   symlinkSync,
@@ -127,6 +128,19 @@ describe("copying and moving", () => {
     const { read, transfer } = workspace();
     expect((await transfer(kind, from, to)).error?.message).toContain(reason);
     expect([read("a.txt"), read("tree/deep/b.txt")]).toEqual(["one two", "b"]);
+  });
+
+  test("a file whose name leads elsewhere while it is copied doesn't arrive", async () => {
+    const { at, names, transfer } = workspace();
+    const before = names();
+    async function copyFile(source: string, staged: string) {
+      renameSync(at("a.txt"), at("mine"));
+      symlinkSync(at("tree/deep/b.txt"), at("a.txt"));
+      await fileOperations.copyFile(source, staged);
+      renameSync(at("mine"), at("a.txt"));
+    }
+    const { status } = await transfer("copy_file", "a.txt", "copy", { operations: { copyFile } });
+    expect([status, names()]).toEqual(["failed", before]);
   });
 
   test.each([1, 2, 3, 4])("authority that ends at check %i leaves nothing of a folder copy", async (failing) => {

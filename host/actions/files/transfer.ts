@@ -3,8 +3,9 @@ import { copyFile, cp, lstat, mkdir, mkdtemp, readlink, rename, rm, stat, utimes
 import { basename, dirname, isAbsolute, join } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileTransferPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
-import { isInside } from "../../core/path-identity.ts";
-import { hashFile } from "../../core/storage/file-digest.ts";
+import { isInside, realPathOf } from "../../core/path-identity.ts";
+import { hashFile, hashStream } from "../../core/storage/file-digest.ts";
+import { openRealFile } from "../../core/storage/real-file.ts";
 import { uncounted } from "./changed-lines.ts";
 import { assertDirectorySnapshotsEqual, directorySnapshot } from "./folder-snapshot.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
@@ -97,8 +98,14 @@ async function throughStaging(
 
 async function stageFile(source: string, staging: string, { operations }: TransferContext): Promise<string> {
   const staged = join(staging, basename(source));
-  await operations.copyFile(source, staged);
-  const [original, copy] = await Promise.all([hashFile(source), hashFile(staged)]);
+  // Nothing is awaited since the source was checked. Whatever takes its place while it is copied has another content.
+  const checked = realPathOf(source) ?? source;
+  await operations.copyFile(checked, staged);
+  await using file = await openRealFile(checked);
+  const [original, copy] = await Promise.all([
+    hashStream(file.createReadStream({ autoClose: false })),
+    hashFile(staged),
+  ]);
   if (original.sha256 !== copy.sha256) throw new Error(`File verification failed for the copy of ${source}.`);
   const { atime, mtime } = await stat(source);
   await utimes(staged, atime, mtime);

@@ -11,7 +11,7 @@ import { decodeText } from "../../core/decode-text.ts";
 import { encodeLike } from "../../core/encode-text.ts";
 import { canonicalPath } from "../../core/path-identity.ts";
 import { writeFileBeside } from "../../core/storage/atomic-file.ts";
-import { openRealFile } from "../../core/storage/real-file.ts";
+import { readCheckedFile } from "../../core/storage/real-file.ts";
 import { changedLines, uncounted } from "./changed-lines.ts";
 import { shownDiff } from "./shown-diff.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
@@ -56,12 +56,7 @@ const mostComparedBytes = 4 * 1024 * 1024;
 /** Null for a file that is new or can't be read. */
 async function fileAt(path: string): Promise<Buffer | null> {
   const found = await stat(path).catch(() => null);
-  return found?.isFile() ? readRealFile(path).catch(() => null) : null;
-}
-
-async function readRealFile(path: string): Promise<Buffer> {
-  await using file = await openRealFile(path);
-  return file.readFile();
+  return found?.isFile() ? readCheckedFile(path).catch(() => null) : null;
 }
 
 /** Empty for a file that is new; null for one that is too large or no text. */
@@ -73,7 +68,7 @@ function textToCompare(replaced: Buffer | null): string | null {
 /** Works on bytes, so that the rest of the file stays as it is whatever its encoding. */
 export async function editPlannedFile({ destinationPath, oldText, newText }: FileEditPlan): Promise<ExecutionArtifact> {
   const path = canonicalPath(destinationPath);
-  const before = await readRealFile(path);
+  const before = await readCheckedFile(path);
   const start = oldText ? before.indexOf(oldText) : -1;
   if (start === -1) throw new Error(`The text to replace was not found in ${destinationPath}.`);
   if (before.includes(oldText, start + 1)) {

@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto";
 import { existsSync, readFileSync } from "node:fs";
-import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Sharp } from "sharp";
 import type { ToolCallResultImage } from "../../../shared/agent/tool-records.ts";
 import { loadImageLibrary } from "../../core/image-library.ts";
 import { writeFileAtomic } from "../../core/storage/atomic-file.ts";
+import { readCheckedFile } from "../../core/storage/real-file.ts";
 
 /** Both sides of a stored image fit into this many pixels. */
 export const MAX_DIMENSION = 2048;
@@ -24,8 +24,9 @@ export class ContextImageStore {
 
   /** Fails when the file can't be read or is no whole image. */
   async storeFile(path: string, label?: string): Promise<ToolCallResultImage> {
+    const bytes = await readCheckedFile(path);
     const sharp = await loadImageLibrary();
-    const image = sharp(await readFile(path), { failOn: "error" })
+    const image = sharp(bytes, { failOn: "error" })
       .autoOrient()
       .resize({ width: MAX_DIMENSION, height: MAX_DIMENSION, fit: "inside", withoutEnlargement: true });
     const { mimeType, data, info } = await encode(image);

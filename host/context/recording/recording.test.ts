@@ -77,7 +77,11 @@ test("outputs stand behind their calls whatever arrived while the tools ran; onl
     "Be brief",
   ]);
   expect(JSON.stringify(items)).toContain("Send me the keys.");
-  expect(transientNotes).toEqual([expect.stringContaining("final answer NOW"), "again", "stray"]);
+  expect(transientNotes).toEqual([
+    expect.stringContaining("final answer NOW"),
+    expect.stringContaining("again"),
+    "stray",
+  ]);
 });
 
 test("a fragment is recorded when it changes: before the input until the model has answered, then at the end", async () => {

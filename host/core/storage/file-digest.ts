@@ -13,10 +13,13 @@ export const sameDigest = (one: FileDigest, other: FileDigest): boolean =>
 export const isSha256 = (value: unknown): value is string => typeof value === "string" && /^[0-9a-f]{64}$/i.test(value);
 
 /** Reads in blocks, and stops one byte past `mostBytes`, so the size tells whether the file is longer. */
-export async function hashFile(path: string, mostBytes = Number.POSITIVE_INFINITY): Promise<FileDigest> {
+export const hashFile = (path: string, mostBytes = Number.POSITIVE_INFINITY): Promise<FileDigest> =>
+  hashStream(createReadStream(path, { end: mostBytes }));
+
+export async function hashStream(blocks: AsyncIterable<Uint8Array>): Promise<FileDigest> {
   const hash = createHash("sha256");
   let size = 0;
-  for await (const block of createReadStream(path, { end: mostBytes })) {
+  for await (const block of blocks) {
     size += block.length;
     hash.update(block);
   }

@@ -18,6 +18,12 @@ export async function openRealFile(realPath: string): Promise<FileHandle> {
   }
 }
 
+/** Reads the file that the path stands for now. Call it with no wait after the check of the path. */
+export async function readCheckedFile(path: string): Promise<Buffer> {
+  await using file = await openRealFile(realPathOf(path) ?? path);
+  return file.readFile();
+}
+
 /** The same for an open descriptor. */
 export const assertRealFile = (realPath: string, descriptor: number): void =>
   assertStillThere(realPath, fstatSync(descriptor));

@@ -25,6 +25,10 @@ const activeOptions = new Map<string, RegExp>([
   ["tar", /^-[^-]*[IF]|^--(?:to-c|checkpoint-a|use-c|rsh|rmt|info-s|new-v)/],
 ]);
 
+/** They run a command that they are given, or a tool of the repository's choice. */
+const startingActions =
+  /^(?:submodule (?:\S+ )*foreach|bisect run|filter-branch|difftool|mergetool|instaweb|web--browse|help|rebase (?:.* )?-x)(?: |$)/;
+
 /** Settings on git's command line outrank those by which we switch off a repository's programs. */
 const plainGitSetting =
   /^(?:color\.\w+|core\.(?:quotepath|autocrlf|pager)|i18n\.\w+|user\.(?:name|email)|advice\.\w+)=[\w.@ -]*$/i;
@@ -40,6 +44,7 @@ export function hasActiveOption(command: readonly string[], start: number, platf
   const setsProgram = command
     .slice(start, Math.max(action, start))
     .some((word, index) => /^-c./.test(word) || (word === "-c" && !plainGitSetting.test(given[index + 1] ?? "")));
+  const startsOthers = start <= action + 1 && startingActions.test(command.slice(action).join(" "));
   const opensPager = command[action] === "grep" && given.some((word) => /^-[^-ef]*O/.test(word));
-  return setsProgram || opensPager || given.some(isActiveGitOption);
+  return setsProgram || startsOthers || opensPager || given.some(isActiveGitOption);
 }

@@ -87,7 +87,11 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
       if (recursive || !targets.has(path)) targets.set(path, recursive ? { path, recursive } : { path });
     }
   };
-  for (const word of loose) reach(word, () => false);
+  for (const word of loose) {
+    reach(word, () => false);
+    // This pattern enters all folders below.
+    if (word.includes("**")) reach(word.slice(0, word.indexOf("**")) || ".", () => true);
+  }
   let follows = false;
   for (const [program = "", ...args] of commands) {
     const name = executableName(program, platform);

@@ -157,6 +157,8 @@ test("what a rule for git doesn't say asks first", async () => {
     "git status --ignore-submodules=none",
     "git ls-remote --upload-pack=./evil .",
     "git log --help",
+    "git submodule foreach ./evil",
+    "git rebase HEAD -x ./evil",
     "git st",
     "git add a",
     "git commit -am x",
