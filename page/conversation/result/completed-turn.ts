@@ -23,9 +23,13 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
   const interruption = isInterrupted && interruptedAnswerSummary(turn, kept.length);
   if (interruption) return void appendThreadFailureSummary(target, interruption);
 
-  if (turn.replies.some(isStoppedNote)) target.append(stoppedLine());
+  const hasStoppedNote = turn.replies.some(isStoppedNote);
+  if (hasStoppedNote) target.append(stoppedLine());
   if (!presentation.result || isStillAtWork(turn, presentation)) return;
-  const resultStatus = resolveTurnResultStatus(turn.chain, turn.id, presentation.result.status);
+  // It was the user who ended a stopped turn, and no command that had failed before.
+  const isBlameless = hasStoppedNote || status === "paused";
+  const ownStatus = isBlameless ? "succeeded" : presentation.result.status;
+  const resultStatus = resolveTurnResultStatus(turn.chain, turn.id, ownStatus);
   const mode = taskResultBandMode(resultStatus, kept.length);
   if (mode === "none") return;
 

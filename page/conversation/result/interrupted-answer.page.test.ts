@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { stoppedNoteTitle } from "../../../shared/session/stopped-note.ts";
 import { turnMessageId } from "../../runtime/session-records.fixture.ts";
 import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
-import { message } from "../../runtime/turn/turn-records.fixture.ts";
+import { message, run } from "../../runtime/turn/turn-records.fixture.ts";
 import { state } from "../../shell/state.ts";
 import {
   draw,
@@ -52,6 +52,12 @@ test("a turn that the provider stopped still says so after the next prompt, and 
     taskTimeline: [readEntry(1)],
   });
   expect(textsOf(".thread-failure-summary header")).toEqual([expect.stringMatching(/模型服务中断了.*没有继续/)]);
+});
+
+test("a command that had failed before the user stopped the turn isn't blamed for its end", () => {
+  const messages = [prompt(), note(stoppedNoteTitle), prompt("next"), message("reply", 5, { content: "Hello." })];
+  showThread({ messages, executionHistory: [run({ status: "failed", exitCode: 1 })] });
+  expect([textsOf(".turn-stopped-line").length, textsOf(".thread-failure-summary")]).toEqual([1, []]);
 });
 
 test("a stopped answer says so after the next prompt", () => {
