@@ -24,8 +24,20 @@ export interface KnowledgeWriteItem {
   contentDigest?: string;
   /** The sources that this article is promoted from. */
   sourceIds?: string[];
-  /** What the user is shown of a promoted source; `text` is its start. */
-  preview?: { sourceName: string; isNew: boolean; tags: string[]; text: string };
+  /** What the user is shown of a promoted source. */
+  preview?: PromotedSourcePreview;
+}
+
+export interface PromotedSourcePreview {
+  sourceName: string;
+  isNew: boolean;
+  tags: string[];
+  /** The start of its text. */
+  text: string;
+  /** The model has given it no tags and no summary. */
+  isUntagged?: true;
+  /** What the article holds now and wouldn't any more: how many lines, and their start. */
+  lost?: { lines: number; text: string };
 }
 
 /** All that is needed to build the same articles again after a restart. */
@@ -34,6 +46,8 @@ export interface SourcePromotion {
   builtAt: string;
   /** By source id. */
   taggings: Record<string, { tags: string[]; summary: string }>;
+  /** Why sources are missing there. */
+  taggingFailure?: string;
   /** Of the first source, a meeting: the day that the user typed into the approval. */
   meetingDate?: string;
 }

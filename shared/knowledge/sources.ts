@@ -30,6 +30,8 @@ export interface SourceFacts {
   createdAt: string;
   updatedAt: string;
   promotedArticleId: string | null;
+  /** The model gave no tags and no summary for its article. They can be added later. */
+  isUntagged?: true;
   /** Absent for an imported file. */
   kind?: "feishu" | "wecom" | "meeting";
 }
@@ -98,7 +100,7 @@ export interface LlmWikiPromoteSourcesRequest {
 
 export interface LlmWikiPromoteSourcesResponse extends SessionResponse {
   /** Why no approval was staged, although there are sources to promote. A pending approval is then another one. */
-  obstacle?: "approval_pending" | "thread_busy" | "stopped";
+  obstacle?: "approval_pending" | "thread_busy" | "stopped" | "not_tagged";
 }
 
 /** A promotion has its sources tagged before its approval, and its articles written after it. */

@@ -17,6 +17,8 @@ export interface KnowledgeWriteReport {
   /** Left alone, since somebody changed them after the user had seen the write. */
   changed: ArticleList;
   unwritten: ArticleList;
+  /** How many were written without tags and a summary, which the model didn't give. */
+  untagged?: number | undefined;
   /** Of a failure. */
   reason?: string | undefined;
 }
@@ -33,4 +35,5 @@ export const isKnowledgeWriteReport = (value: unknown): value is KnowledgeWriteR
   isRecord(value) &&
   isOneOf(outcomes)(value.outcome) &&
   [value.written, value.changed, value.unwritten].every(isArticleList) &&
+  (value.untagged === undefined || isCount(value.untagged)) &&
   (value.reason === undefined || isText(value.reason));

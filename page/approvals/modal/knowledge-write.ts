@@ -25,6 +25,12 @@ const t = defineTexts({
   },
   meetingDate: { "zh-CN": "会议日期", "en-US": "Meeting date" },
   replace: { "zh-CN": "替换现有条目", "en-US": "Replaces the article" },
+  untagged: {
+    "zh-CN": "模型没有给出其中 {count} 篇的标签和摘要（{reason}），入库后可以补充。",
+    "en-US": "The model gave no tags or summary for {count} of them ({reason}). They can be added later.",
+  },
+  lostLines: { "zh-CN": "将丢失 {count} 行", "en-US": "Loses lines: {count}" },
+  lost: { "zh-CN": "现有条目中的这些内容将被替换：", "en-US": "These parts of the present article are replaced:" },
   diff: { "zh-CN": "文本差异", "en-US": "Text diff" },
   noDiff: { "zh-CN": "没有文本差异。", "en-US": "No text diff." },
 });
@@ -40,7 +46,7 @@ export function parseMeetingArticleIdDate(articleId: string): { date: string; re
 /** The card's title and sentence in the user's language; null for an approval that is no promotion. */
 export function promotionHeading({ id, knowledgeBase }: ApprovalRequest): { title: string; detail: string } | null {
   if (!knowledgeBase?.batch) return null;
-  const { batch, changeKind, isAskedAgain } = knowledgeBase;
+  const { batch, changeKind, isAskedAgain, sourcePromotion } = knowledgeBase;
   // A meeting date that the user typed is for the first article.
   const date = approvalKbDateDraft?.approvalId === id ? approvalKbDateDraft.value : "";
   const items = batch.map((item, index) => ({
@@ -48,10 +54,10 @@ export function promotionHeading({ id, knowledgeBase }: ApprovalRequest): { titl
     articleId: (index === 0 && rebuildMeetingArticleIdWithDate(item.articleId, date)) || item.articleId,
   }));
   const detail = t(`${changeKind}.detail`, { articles: articleListText(articleListOf(items)) });
-  return {
-    title: t("promotion", { count: batch.length }),
-    detail: isAskedAgain ? `${whyAskedAgain()} ${detail}` : detail,
-  };
+  const count = batch.filter(({ preview }) => preview?.isUntagged).length;
+  const reason = sourcePromotion?.taggingFailure ?? "";
+  const sentences = [isAskedAgain && whyAskedAgain(), detail, count > 0 && t("untagged", { count, reason })];
+  return { title: t("promotion", { count: batch.length }), detail: sentences.filter(Boolean).join(" ") };
 }
 
 /** Every article that the write touches, for above the part of the card that scrolls. */
@@ -94,12 +100,14 @@ const replacementsFirst = (batch: readonly KnowledgeWriteItem[]) =>
   batch.toSorted((one, other) => Number(one.preview?.isNew) - Number(other.preview?.isNew));
 
 function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
-  const { sourceName, isNew, tags, text } = preview!;
+  const { sourceName, isNew, tags, text, lost } = preview!;
+  const facts = [t(isNew ? "create" : "replace"), ...(lost ? [t("lostLines", { count: lost.lines })] : []), ...tags];
   return html`<details class="permission-disclosure">
     <summary class="approval-kb-meta">
       <strong>${sourceName}</strong>
-      <span>${[t(isNew ? "create" : "replace"), ...tags].join(" · ")}</span>
+      <span>${facts.join(" · ")}</span>
     </summary>
+    ${lost ? html`<p>${t("lost")}</p><pre tabindex="0">${visibleText(lost.text)}</pre>` : nothing}
     <pre tabindex="0">${visibleText(text)}</pre>
   </details>`;
 }

@@ -17,6 +17,10 @@ const t = defineTexts({
     "en-US": "Changed in the meantime and left alone: {articles}.",
   },
   unwrittenList: { "zh-CN": "未写入：{articles}。", "en-US": "Not written: {articles}." },
+  untagged: {
+    "zh-CN": "其中 {count} 篇没有标签和摘要，可在知识库的“已入库”中补充。",
+    "en-US": "Without tags and summaries: {count}. You can add them in your knowledge base, under “Added”.",
+  },
   comma: { "zh-CN": "、", "en-US": ", " },
   andMore: { "zh-CN": "{named} 等 {count} 篇", "en-US": "{named} and {more} more" },
 });
@@ -47,6 +51,7 @@ export function describeKnowledgeWrite(report: KnowledgeWriteReport) {
     .filter((list) => report[list].count > 0)
     .map((list) => t(`${list}List`, { articles: textOf(list) }));
   const reason = outcome === "asked_again" ? whyAskedAgain() : (report.reason ?? null);
-  const lines = outcome === "written" ? [textOf("written")] : [reason, ...lists];
+  const untagged = report.untagged ? t("untagged", { count: report.untagged }) : null;
+  const lines = outcome === "written" ? [textOf("written"), untagged] : [reason, ...lists, untagged];
   return { tone: tones[outcome], title: t(outcome), lines };
 }

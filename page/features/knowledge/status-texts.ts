@@ -133,6 +133,15 @@ export const statusText = defineTexts({
     "zh-CN": "已发起入库审批。批准后会写入正式知识库。",
     "en-US": "Approval requested. The documents are written once you approve.",
   },
+  not_tagged: {
+    "zh-CN": "模型没有给出标签和摘要，条目保持原样。请检查模型和余额后再试。",
+    "en-US":
+      "The model gave no tags or summaries, and the articles stay as they are. Check the model and your balance, then try again.",
+  },
+  promotedUntagged: {
+    "zh-CN": "已入库，但其中 {count} 篇没有标签和摘要。可在“已入库”中补充。",
+    "en-US": "Added, but without tags and summaries ({count}). You can add them under “Added”.",
+  },
   nothingToPromote: { "zh-CN": "没有可入库的资料。", "en-US": "There is nothing to add." },
   approval_pending: {
     "zh-CN": "请先处理当前会话中等待确认的操作。",

@@ -92,13 +92,14 @@ async function carryOut(
 }
 
 /** For the thread's summary and the model. The page words the report itself. */
-function describe({ outcome, written, changed, unwritten, reason }: KnowledgeWriteReport): string {
+function describe({ outcome, written, changed, unwritten, untagged, reason }: KnowledgeWriteReport): string {
   if (outcome === "asked_again") return "等待确认期间，知识库的内容有了变化，这次没有写入。请检查后再确认一次。";
   const lines = [
     outcome === "stopped" ? "已停止写入。" : reason,
     written.count > 0 && `已写入我的知识库：${listArticleIds(written)}。`,
     changed.count > 0 && `期间被修改过，已跳过：${listArticleIds(changed)}。`,
     unwritten.count > 0 && `未写入：${listArticleIds(unwritten)}。`,
+    untagged && `其中 ${untagged} 篇没有标签和摘要，可以稍后补充。`,
   ];
   return lines.filter(Boolean).join("\n");
 }

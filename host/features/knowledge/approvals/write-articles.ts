@@ -27,6 +27,7 @@ export async function writeArticles(
   const changed: KnowledgeWriteItem[] = [];
   const report = (outcome: KnowledgeWriteReport["outcome"]): KnowledgeWriteReport => ({
     outcome,
+    untagged: written.filter(({ preview }) => preview?.isUntagged).length || undefined,
     written: articleListOf(written),
     changed: articleListOf(changed),
     unwritten: articleListOf(items.slice(written.length + changed.length)),

@@ -27,13 +27,15 @@ export async function promoteLlmWikiSources(
 
   const sourceIds = textsOf(request.sourceIds);
   const { sources } = await readSourceManifest(host.knowledgeBaseVaultDir);
-  const { write, isStopped } = await host.sourceWork.run("tagging", async (control) => {
-    const taggings = await tagSources(host, promotableSources(sources, sourceIds), control);
+  const { write, isStopped, failure } = await host.sourceWork.run("tagging", async (control) => {
+    const { taggings, failure } = await tagSources(host, promotableSources(sources, sourceIds), control);
     if (control.signal.aborted) return { write: null, isStopped: true };
-    const write = await proposePromotion(host, { sourceIds, taggings, builtAt: nowIso() });
-    return { write, isStopped: control.signal.aborted };
+    const write = await proposePromotion(host, { sourceIds, taggings, taggingFailure: failure, builtAt: nowIso() });
+    return { write, isStopped: control.signal.aborted, failure };
   });
-  if (!write) return isStopped ? refuse("stopped") : currentResponse(host, sessionId);
+  if (!write && isStopped) return refuse("stopped");
+  // Only articles that were to get their tags are left out for want of them.
+  if (!write) return failure ? refuse("not_tagged") : currentResponse(host, sessionId);
 
   // Tagging takes a while, in which the user can use the thread.
   const after = isStopped ? "stopped" : obstacleIn(host, sessionId);

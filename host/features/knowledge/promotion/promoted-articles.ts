@@ -1,8 +1,9 @@
 import { parseExtractedMeetingDate } from "../../../../shared/knowledge/meeting-article-id.ts";
-import { isNonBlank, isTimestamp } from "../../../../shared/rules.ts";
+import { isNonBlank, isTextList, isTimestamp } from "../../../../shared/rules.ts";
 import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
 import { type FrontMatterDocument, writeFrontMatter } from "../../../core/front-matter.ts";
 import { type KnowledgeSourceRecord, withoutExtension } from "../sources/source-record.ts";
+import { parseNote } from "../vault/read-article.ts";
 import type { Tagging } from "./tagging.ts";
 
 const notice = "这是一份由 Source Normalizer 整理后入库的正式知识页。";
@@ -47,6 +48,29 @@ export const hasContentDigest = (body: string, sha256: string): boolean => body.
 /** A chunk without what promotion has put around the file's text. The summary stays. */
 export function withoutPromotionFrame(chunk: string): string {
   return chunk.replace(head, "$1").replace(provenanceBlock, "").trim();
+}
+
+/** The article as it is, with the tags and the summary that it lacks. */
+export function withTagging(article: string, { tags, summary }: Tagging): string {
+  const { data, body } = parseNote(article);
+  const own = isTextList(data.tags) ? data.tags : [];
+  return writeFrontMatter({
+    data: { ...data, tags: [...new Set([...own, ...tags])] },
+    body: body.replace(/^>[ \t]*$/m, () => `> ${summary}`),
+  });
+}
+
+/** Provenance, which is always anew, and a summary that was missing. */
+const ownLine = /^(?:- (?:文件|Source ID|SHA256|转换器|注意|会议|时间|录音目录|转写原文)：|>\s*$)/;
+
+/** The tags and lines of the article that the new text no longer has. */
+export function linesLostIn(article: string, next: string): string[] {
+  const linesOf = (text: string) => {
+    const { data, body } = parseNote(text);
+    return [...(isTextList(data.tags) ? data.tags.map((tag) => `#${tag}`) : []), ...body.split("\n")];
+  };
+  const kept = new Set(linesOf(next).map((line) => line.trim()));
+  return linesOf(article).filter((line) => !kept.has(line.trim()) && !ownLine.test(line));
 }
 
 export function buildPromotedMeetingArticleContent(

@@ -1,6 +1,8 @@
-import { rmSync } from "node:fs";
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { refusal } from "../../../../dev/gateway/answer.ts";
+import type { KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
 import { startThread } from "../../../permissions/approvals/approvals.fixture.ts";
 import { updateSourceManifest } from "../sources/source-manifest.ts";
 import { commitSubjects, writeFiles } from "../vault.fixture.ts";
@@ -194,4 +196,58 @@ test("a meeting replaces its older article, and a promotion that fails midway sa
     /^# weekly\.md\n\n续签一年\n\n---\n\n## 来源\n- 会议：/,
   );
   expect(await thread.article("50_Meetings/old")).toBeUndefined();
+});
+
+test("the model is paid once for a source's tags, also when the card is rejected", async () => {
+  const { host, stage, respond, approval, gateway } = await start();
+  await stage({ "rent.txt": "八千元" });
+  const { preview } = approval()!.knowledgeBase!.batch![0]!;
+  await respond({ decision: "reject" });
+  const asked = gateway.modelRequests.length;
+  const { sources } = await host.getLlmWikiSourceNormalizerSnapshot();
+  await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
+  expect(approval()!.knowledgeBase!.batch![0]!.preview).toEqual(preview);
+  expect(gateway.modelRequests).toHaveLength(asked);
+});
+
+const refused = refusal(402, "insufficient_balance", "top up");
+
+test("a model that keeps refusing isn't asked about every document", async () => {
+  const { stage, approval, gateway } = await start();
+  const files = Array.from({ length: 16 }, (_, index) => [`${index}.txt`, `Text ${index}`] as const);
+  gateway.scriptReplies(...files.map(() => refused));
+  await stage(Object.fromEntries(files));
+  expect(gateway.modelRequests.length).toBeLessThan(16);
+  expect(approval()!.knowledgeBase!.batch!.every(({ preview }) => preview!.isUntagged)).toBe(true);
+});
+
+test("articles that a refusing model leaves without tags say so, and get them later as they are by then", async () => {
+  const { host, stage, approve, approval, reports, article, gateway } = await start();
+  gateway.scriptReplies(refused, refused, refused);
+  await stage(threeFiles);
+  expect(approval()!.knowledgeBase!.sourcePromotion!.taggingFailure).toBeTruthy();
+  await approve();
+  expect(reports()).toMatchObject([{ outcome: "written", untagged: 3 }]);
+
+  const path = join(host.knowledgeBaseVaultDir, "70_Sources/b.md");
+  writeFileSync(path, `${readFileSync(path, "utf8")}\nAdded by hand.\n`);
+  const { sources } = await host.getLlmWikiSourceNormalizerSnapshot();
+  expect(sources.every(({ isUntagged }) => isUntagged)).toBe(true);
+  await host.promoteLlmWikiSources({ sourceIds: sources.map(({ sourceId }) => sourceId) });
+  expect(approval()!.knowledgeBase!.batch!.flatMap(({ preview }) => preview!.lost ?? [])).toEqual([]);
+  await approve();
+  expect(await article("70_Sources/b")).toMatch(/^> \S.*Added by hand\.$/ms);
+  expect((await host.knowledgeBase.readArticle("70_Sources/b"))?.tags).not.toEqual([]);
+  const after = await host.getLlmWikiSourceNormalizerSnapshot();
+  expect(after.sources.some(({ isUntagged }) => isUntagged)).toBe(false);
+});
+
+test("the card shows what an article that was edited by hand would lose", async () => {
+  const { host, promote, stage, approval } = await start();
+  await promote({ "rent.txt": "八千元" });
+  const path = join(host.knowledgeBaseVaultDir, "70_Sources/rent.md");
+  writeFileSync(path, `${readFileSync(path, "utf8")}\n押金两个月。\n`);
+  await stage({ "rent.txt": "九千元" });
+  const [{ preview }] = approval()!.knowledgeBase!.batch as [KnowledgeWriteItem];
+  expect(preview!.lost!.text.split("\n")).toEqual(expect.arrayContaining(["八千元", "押金两个月。"]));
 });

@@ -11,20 +11,28 @@ import { writeItemOf } from "../approvals/write-approval.ts";
 import { readNormalizedFile } from "../sources/normalized-file.ts";
 import { readSourceManifest } from "../sources/source-manifest.ts";
 import type { KnowledgeSourceRecord } from "../sources/source-record.ts";
+import { pathForArticle } from "../vault/article-id.ts";
+import { readTextIfPresent } from "../vault/vault-files.ts";
 import type { KnowledgeBaseWriteProposal } from "../writes/vault-writer.ts";
 import { createArticleNamer } from "./article-ids.ts";
-import { buildPromotedMeetingArticleContent, buildPromotedSourceArticleContent } from "./promoted-articles.ts";
+import {
+  buildPromotedMeetingArticleContent,
+  buildPromotedSourceArticleContent,
+  linesLostIn,
+  withTagging,
+} from "./promoted-articles.ts";
 
 /** The approval is stored with its thread, so it can't hold the whole of large tables. */
 const SHOWN_DIFF_CHARS = 60_000;
 const PREVIEW_CHARS = 1_200;
 
-/** In the order of the ids. */
+/** In the order of the ids, with those whose article still lacks its tags and summary. */
 export function promotableSources(
   manifest: readonly KnowledgeSourceRecord[],
   sourceIds: readonly string[],
 ): KnowledgeSourceRecord[] {
-  const byId = new Map(manifest.filter(isPromotable).map((source) => [source.sourceId, source]));
+  const isWanted = (source: KnowledgeSourceRecord) => isPromotable(source) || source.isUntagged;
+  const byId = new Map(manifest.filter(isWanted).map((source) => [source.sourceId, source]));
   return [...new Set(sourceIds)].flatMap((id) => byId.get(id) ?? []);
 }
 
@@ -36,7 +44,9 @@ export async function proposePromotion(
   const { knowledgeBase, knowledgeBaseVaultDir: vaultDir } = host;
   const { builtAt, taggings, meetingDate = "" } = promotion;
   const manifest = (await readSourceManifest(vaultDir)).sources;
-  const sources = promotableSources(manifest, promotion.sourceIds);
+  const sources = promotableSources(manifest, promotion.sourceIds).filter(
+    (source) => !source.promotedArticleId || taggings[source.sourceId],
+  );
   const articleIdOf = await createArticleNamer(vaultDir, manifest);
   const diffChars = Math.floor(SHOWN_DIFF_CHARS / sources.length);
 
@@ -48,13 +58,26 @@ export async function proposePromotion(
     const source = redatedId ? { ...stored, suggestedArticleId: redatedId } : stored;
     if (redatedId) normalized.data.meeting_started_at = meetingDate;
     const tagging = taggings[source.sourceId];
-    const content =
-      source.kind === "meeting"
-        ? buildPromotedMeetingArticleContent(source, normalized, builtAt)
+    const isMeeting = source.kind === "meeting";
+    const articleId = source.promotedArticleId ?? (await articleIdOf(source));
+    // A meeting's earlier article is removed once the new one is written.
+    const replacedId = (isMeeting && source.previousArticleId) || articleId;
+    const present = await readTextIfPresent(pathForArticle(vaultDir, replacedId));
+    const content = isMeeting
+      ? buildPromotedMeetingArticleContent(source, normalized, builtAt)
+      : source.promotedArticleId && present !== null
+        ? withTagging(present, tagging!)
         : buildPromotedSourceArticleContent(source, normalized.body, builtAt, tagging);
-    const text = shorten(normalized.body, Math.min(diffChars, PREVIEW_CHARS));
-    const preview = { sourceName: source.originalName, tags: tagging?.tags ?? [], text };
-    articles.push({ sourceId: source.sourceId, articleId: await articleIdOf(source), content, preview });
+    const previewChars = Math.min(diffChars, PREVIEW_CHARS);
+    const lost = linesLostIn(present ?? "", content);
+    const preview = {
+      sourceName: source.originalName,
+      tags: tagging?.tags ?? [],
+      text: shorten(normalized.body, previewChars),
+      ...(!isMeeting && !tagging && ({ isUntagged: true } as const)),
+      ...(lost.length > 0 && { lost: { lines: lost.length, text: shorten(lost.join("\n"), previewChars) } }),
+    };
+    articles.push({ sourceId: source.sourceId, articleId, content, preview });
   }
   const proposals: KnowledgeBaseWriteProposal[] = [];
   const batch: KnowledgeWriteItem[] = [];

@@ -1,5 +1,5 @@
 import { readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { type FrontMatterDocument, readFrontMatter, writeFrontMatter } from "../../../core/front-matter.ts";
 import { isInside } from "../../../core/path-identity.ts";
 import { NORMALIZER, NORMALIZER_VERSION } from "../conversion/adapter-table.ts";
@@ -45,10 +45,14 @@ export async function readNormalizedFile(
   };
 }
 
+export const taggingPath = (vaultDir: string, sourceId: string): string =>
+  join(vaultDir, ".sources", "taggings", `${basename(sourceId)}.json`);
+
 export async function removeSourceNormalizerArtifacts(
   vaultDir: string,
-  { normalizedPath, assetDir }: KnowledgeSourceRecord,
+  { sourceId, normalizedPath, assetDir }: KnowledgeSourceRecord,
 ): Promise<void> {
+  await rm(taggingPath(vaultDir, sourceId), { force: true }).catch(() => {});
   for (const stored of [normalizedPath, assetDir]) {
     const path = pathInVault(vaultDir, stored);
     // A file that stays behind does no harm, since no record names it any more.

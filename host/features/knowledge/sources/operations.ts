@@ -1,3 +1,4 @@
+import type { KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
 import {
   isPromotable,
   type LlmWikiClearSourceRecordsRequest,
@@ -68,19 +69,21 @@ export async function clearLlmWikiSourceRecords(
 
 export async function markLlmWikiSourcesPromoted(
   host: CorvantaBackendHost,
-  articles: readonly { articleId: string; sourceIds?: readonly string[] }[],
+  articles: readonly Pick<KnowledgeWriteItem, "articleId" | "sourceIds" | "preview">[],
 ): Promise<void> {
   const articleBySource = new Map(
-    articles.flatMap(({ articleId, sourceIds = [] }) => sourceIds.map((id) => [id, articleId])),
+    articles.flatMap((article) => (article.sourceIds ?? []).map((id) => [id, article] as const)),
   );
   if (articleBySource.size === 0) return;
   const updatedAt = nowIso();
   const mark = async (record: KnowledgeSourceRecord): Promise<KnowledgeSourceRecord> => {
-    const articleId = articleBySource.get(record.sourceId);
-    if (!articleId) return record;
+    const article = articleBySource.get(record.sourceId);
+    if (!article) return record;
+    const { articleId, preview } = article;
     const { previousArticleId: previous } = record;
     const previousArticleId = previous && previous !== articleId ? await retireArticle(host, previous) : null;
-    return { ...record, promotedArticleId: articleId, previousArticleId, updatedAt };
+    const isUntagged = preview?.isUntagged;
+    return { ...record, promotedArticleId: articleId, previousArticleId, updatedAt, isUntagged };
   };
   await updateSourceManifest(host.knowledgeBaseVaultDir, (sources) =>
     sources.some(({ sourceId }) => articleBySource.has(sourceId)) ? Promise.all(sources.map(mark)) : null,

@@ -49,6 +49,7 @@ function entryOf(vaultDir: string, record: KnowledgeSourceRecord): LlmWikiSource
     createdAt: record.createdAt,
     updatedAt: record.updatedAt,
     promotedArticleId: record.promotedArticleId,
+    ...(record.promotedArticleId && record.isUntagged && { isUntagged: true }),
     ...(kind && { kind }),
     ...(remoteSource && { remoteSource: projectLlmWikiRemoteSourceProvenance(remoteSource) }),
     ...(wecomSource && { wecomSource: projectLlmWikiWecomSourceProvenance(wecomSource) }),

@@ -22,6 +22,15 @@ export function libraryActions(workspace: Workspace, { visible, selectedSourceId
   >
     ${counted(t("clear"), sourceIds)}
   </button>`;
+  const promote = (name: string, ids: string[]) =>
+    html`<button type="button" class="button primary" ?disabled=${busy !== null || ids.length === 0} @click=${() => promoteLlmWikiSources(workspace, ids)}>
+      ${counted(name, ids)}
+    </button>`;
+  if (library.filter === "promoted") {
+    const untagged = workspace.sourceSnapshot?.sources.filter(({ isUntagged }) => isUntagged) ?? [];
+    const ids = untagged.map(({ sourceId }) => sourceId);
+    return html`${clear} ${ids.length > 0 ? promote(t("addTags"), ids) : nothing}`;
+  }
   if (library.filter !== "promotable") return clear;
 
   function toggleBatch(): void {
@@ -32,7 +41,5 @@ export function libraryActions(workspace: Workspace, { visible, selectedSourceId
     <button type="button" class="button" ?disabled=${!library.batch && (busy !== null || counts.promotable === 0)} @click=${toggleBatch}>
       ${t(library.batch ? "leaveBatch" : "batch")}
     </button>
-    <button type="button" class="button primary" ?disabled=${isDisabled} @click=${() => promoteLlmWikiSources(workspace, sourceIds)}>
-      ${counted(t(library.batch ? "promoteSelected" : "promoteAll"), sourceIds)}
-    </button>`;
+    ${promote(t(library.batch ? "promoteSelected" : "promoteAll"), sourceIds)}`;
 }

@@ -62,12 +62,12 @@ function refreshLlmWikiAfterSourcePromotion(
 
 function unusualEnd(report: KnowledgeWriteReport | null): Status | null {
   if (!report) return null;
-  const { outcome, written, changed, unwritten } = report;
+  const { outcome, written, changed, unwritten, untagged } = report;
   if (outcome === "failed") return ["promotionFailed"];
   if (outcome === "asked_again") return ["askedAgain"];
   if (outcome === "stopped")
     return ["promotionStopped", { written: written.count, unwritten: unwritten.count + changed.count }];
-  return changed.count > 0
-    ? ["promotedExceptChanged", { written: written.count, changed: articleListText(changed) }]
-    : null;
+  if (changed.count > 0)
+    return ["promotedExceptChanged", { written: written.count, changed: articleListText(changed) }];
+  return untagged ? ["promotedUntagged", { count: untagged }] : null;
 }

@@ -23,6 +23,7 @@ export const t = defineTexts({
   promoted: { "zh-CN": "已入库", "en-US": "Added" },
   results: { "zh-CN": "{count} 份资料", "en-US": "{count} shown" },
   promoteAll: { "zh-CN": "入库", "en-US": "Add" },
+  addTags: { "zh-CN": "补充标签和摘要", "en-US": "Add tags and summaries" },
   clear: { "zh-CN": "清理", "en-US": "Clear" },
   clearHint: {
     "zh-CN": "移除整理记录，正式知识库内容会保留",
