@@ -130,6 +130,8 @@ export interface TranscribedRecording {
 export interface MeetingSummary {
   sourceId: string;
   content: string;
+  /** The user has changed what the model wrote. */
+  isEdited?: boolean;
 }
 
 export type NewMeetingSummary = MeetingSummary & { suggestedArticleId: string };

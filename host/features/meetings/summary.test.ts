@@ -53,10 +53,13 @@ test("a failed run keeps the good summary, and the next one asks only for what i
   };
 
   await expect(summarize({ chunkChars: 3, complete })).rejects.toThrow("超时。原文已留档，可重试。");
-  expect(await readMeetingSummarySource(vaultDir, sourceId)).toMatchObject({ content: "# 我的标题\n\n改过的总结" });
+  // The page asks before a new summary replaces such a one.
+  const edited = { content: "# 我的标题\n\n改过的总结", isEdited: true };
+  expect(await readMeetingSummarySource(vaultDir, sourceId)).toMatchObject(edited);
   const next = await summarize({ chunkChars: 3, complete });
   expect(asked).toEqual(["1", "2", "2", "3", "merge", "date"]);
   expect(await sources()).toMatchObject([{ sourceId: next.sourceId, status: "ready" }]);
+  expect(await readMeetingSummarySource(vaultDir, next.sourceId)).toMatchObject({ isEdited: false });
   for (const folder of ["normalized", "originals"]) {
     expect(readdirSync(join(vaultDir, ".sources", folder))).toEqual([`${next.sourceId}.md`]);
   }

@@ -20,6 +20,7 @@ export function writeSummaryFile(
   record: ReadySummary,
   meetingDate: string,
   summary: string,
+  isEdited = false,
 ): Promise<void> {
   const data = {
     source_id: record.sourceId,
@@ -28,6 +29,7 @@ export function writeSummaryFile(
     meeting_dir: basename(record.originalPath),
     meeting_started_at: meetingDate,
     normalized_at: record.updatedAt,
+    ...(isEdited && { edited: true }),
     llm_wiki_role: "normalized_source",
   };
   const body = `# ${record.originalName}\n\n${NORMALIZED_SOURCE_NOTICE}\n\n${summary.trimEnd()}\n`;
@@ -43,8 +45,8 @@ function requireSummary(sources: readonly KnowledgeSourceRecord[], sourceId: str
 export function readMeetingSummarySource(vaultDir: string, sourceId: string): Promise<MeetingResult<MeetingSummary>> {
   return resultOf("读取会议总结失败：", async () => {
     const record = requireSummary((await readSourceManifest(vaultDir)).sources, sourceId);
-    const { body } = await readNormalizedFile(vaultDir, record);
-    return { sourceId, content: body.replace(/\r\n?/g, "\n") };
+    const { data, body } = await readNormalizedFile(vaultDir, record);
+    return { sourceId, content: body.replace(/\r\n?/g, "\n"), isEdited: data.edited === true };
   });
 }
 
@@ -57,7 +59,7 @@ export function saveMeetingSummarySource(
       const record = requireSummary(sources, sourceId);
       const { meeting_started_at: date } = (await readNormalizedFile(vaultDir, record)).data;
       const edited = { ...record, updatedAt: nowIso() };
-      await writeSummaryFile(vaultDir, edited, isText(date) ? date : "", content);
+      await writeSummaryFile(vaultDir, edited, isText(date) ? date : "", content, true);
       return sources.with(sources.indexOf(record), edited);
     });
     return { sourceId };

@@ -1,6 +1,7 @@
 import type { MeetingLibraryEntry, MeetingSummary } from "../../../../shared/meetings/records.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { showToast } from "../../../controls/floating/toasts.ts";
 import type { Assistant } from "../assistant.ts";
 import { answerOf } from "../host-answers.ts";
@@ -16,6 +17,10 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
     ? (["resummarizing", "resummarizingTitle", "waitAgain"] as const)
     : (["summarizing", "summarizingTitle", "wait"] as const);
   assistant.isSummarizing = true;
+  if (!(await mayReplaceSummary(assistant, previous?.sourceId ?? library.find(meetingDir)?.sourceId, name))) {
+    assistant.isSummarizing = false;
+    return previous && review(assistant, meetingDir, previous);
+  }
   library.sayAbout(meetingDir, { text: t(label), tone: "busy" });
   const mayInterrupt = assistant.isOpen && !document.querySelector("dialog[open]");
   const progress = mayInterrupt ? showSummaryProgress(t(title, { name }), t(wait)) : null;
@@ -32,6 +37,22 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
   if (result.ok) await review(assistant, meetingDir, result);
   else if (previous)
     await review(assistant, meetingDir, previous, t("kept", { reason: result.error.replace(/[。.]$/, "") }));
+}
+
+/** A summary that the user has corrected goes only with their consent. */
+async function mayReplaceSummary({ page }: Assistant, sourceId: string | undefined, name: string): Promise<boolean> {
+  const saved = sourceId ? await answerOf(page.api.meetingSummaryRead({ sourceId })) : null;
+  if (!saved?.ok || !saved.isEdited) return true;
+  const answer = await askInDialog({
+    title: t("replaceTitle", { name }),
+    text: t("replaceText"),
+    actions: [
+      { answer: "keep", label: t("keep") },
+      { answer: "replace", label: t("replace"), danger: true },
+    ],
+    signal: page.whileShown(),
+  });
+  return answer === "replace";
 }
 
 export async function openSavedMeetingSummary(

@@ -23,6 +23,13 @@ export const t = defineTexts({
   },
   label: { "zh-CN": "会议总结", "en-US": "Meeting summary" },
   resummarize: { "zh-CN": "重新总结", "en-US": "Summarize again" },
+  replaceTitle: { "zh-CN": "重新总结《{name}》？", "en-US": "Summarize “{name}” again?" },
+  replaceText: {
+    "zh-CN": "你修改过这份总结。新的总结会替换它，包括你的修改。",
+    "en-US": "You have edited this summary. A new one replaces it, with your changes.",
+  },
+  keep: { "zh-CN": "保留现有总结", "en-US": "Keep it" },
+  replace: { "zh-CN": "替换并重新总结", "en-US": "Replace it" },
   later: { "zh-CN": "稍后处理", "en-US": "Later" },
   promote: { "zh-CN": "保存并入库", "en-US": "Add to knowledge base" },
   emptySummary: { "zh-CN": "总结内容不能为空，请补充后再入库。", "en-US": "An empty summary can't be added." },

@@ -1,0 +1,38 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import type { PanelServices } from "../../panel.ts";
+import { mount } from "../panel.ts";
+
+test("a summary that the user has corrected is written anew only with their consent", async () => {
+  const root = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => root.remove());
+  const entry = { meetingDir: "/meetings/weekly", name: "weekly", startedAt: "2026-03-14T09:00:00.000Z" };
+  const facts = { durationMs: 0, sizeBytes: 1, mimeType: "audio/wav", segmentFiles: [], kbImported: false };
+  const meetingSummarize = vi.fn(async () => ({ ok: true, sourceId: "s", content: "New" }));
+  const panel = mount(root, {
+    api: {
+      onMeetingTranscribeProgress() {},
+      onLlmWikiPromotionEnd() {},
+      getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
+      meetingLibraryList: async () => ({
+        ok: true,
+        entries: [{ ...entry, ...facts, hasTranscript: true, summarized: true, sourceId: "s" }],
+      }),
+      meetingSummaryRead: async () => ({ ok: true, sourceId: "s", content: "Corrected", isEdited: true }),
+      meetingSummarize,
+    },
+    addWindowBarPlace: () => document.createElement("div"),
+    accountChanged: { on() {} },
+    preflights: {},
+    whileShown: () => new AbortController().signal,
+  } as unknown as PanelServices);
+  panel.show?.();
+
+  const again = page.getByRole("button", { name: "重新总结", exact: true });
+  await again.click();
+  await page.getByRole("button", { name: "保留现有总结" }).click();
+  expect(meetingSummarize).not.toHaveBeenCalled();
+  await again.click();
+  await page.getByRole("button", { name: "替换并重新总结" }).click();
+  await expect.element(page.getByLabelText("会议总结", { exact: true })).toHaveValue("New");
+});
