@@ -60,6 +60,9 @@ test("all files of a thread are named to it, and none of the host's own", async 
     await thread.decide("approve");
   }
   await thread.ask("What is there?", { text: "Files." });
+  await thread.host.saved();
+  await thread.restart({ atSamePath: true });
+  await thread.ask("Read it", calling("read_file", { path: "0.md" }), { text: "Hello." });
   const told = (thread.requests().at(-1)?.turns ?? []).map((turn) => (turn.kind === "call" ? "" : turn.text)).join();
   const [, state = ""] = /.*<session_state>(.*?)<\/session_state>/s.exec(told) ?? [];
   expect(state.match(/^- .*$/gm)).toEqual([...paths, "n.csv"].map((path) => `- ${join(thread.workspace, path)}`));

@@ -1,11 +1,13 @@
 const ordinaryCommands = "Set operation to command for ordinary commands.";
+const approvals =
+  "Of the commands that need the user's approval one runs per reply, and none beside file changes: join steps that belong together into one command.";
+const outputFiles =
+  "Put files that you want to read into the workspace: read_file can't open what a command leaves elsewhere.";
 const transfers =
   "For file or folder copy/move, set operation to copy_file, move_file, copy_directory, or move_directory and provide complete source_path and destination_path.";
 const references =
   "For referential requests such as “move it back”, infer the exact paths from Recent execution facts when one prior transfer is unambiguous; ask only when multiple candidates remain.";
 const lastSentences = [
-  "Of the commands that need the user's approval one runs per reply, and none beside file changes: join steps that belong together into one command.",
-  "Put files that you want to read into the workspace: read_file can't open what a command leaves elsewhere.",
   "After approval the Host itself carries out the verified transfer with its own file system operations.",
   "Use read_file before run_command when reading PDF, DOCX, XLSX, CSV, Markdown, or text files.",
   "read_file uses built-in DocumentEvidence; do not install a third-party parser package for the initial read.",
@@ -17,6 +19,8 @@ const zshSentences = [
   "Use POSIX/zsh syntax and do not emit Windows shell forms such as cd /d or if exist.",
   "Several lines and heredocs work; the command has no other input.",
   "End a server's command with & to leave it running until the application quits, and redirect its output to a file to read it later.",
+  approvals,
+  outputFiles,
   transfers,
   references,
   ...lastSentences,
@@ -27,6 +31,8 @@ const powershellSentences = [
   ordinaryCommands,
   "Never emit bare cmd.exe syntax such as cd /d, &&, or if exist; use PowerShell syntax or explicitly wrap the command with cmd.exe /d /c.",
   "Never use Bash heredoc syntax such as <<TAG; use python -c for a brief check or write a script file and execute it.",
+  approvals,
+  outputFiles,
   transfers,
   "Translate any Windows drive reference such as “E盘” to E:\\ and an explicitly named folder such as “E盘test文件夹” to E:\\test, but never invent a child name or different folder.",
   references,

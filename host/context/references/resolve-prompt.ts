@@ -1,6 +1,7 @@
 // Writes into a follow-up prompt what "the same folder" or "that script" stands for.
 
 import { parseTransferCommand } from "../../../shared/agent/display-commands.ts";
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { sanitizeText } from "../receipts/sanitize-text.ts";
@@ -89,7 +90,7 @@ export function resolvePromptContext(params: PromptInSession): ResolvedPromptCon
   return {
     resolvedPrompt: [prompt, ...resolutions.map(({ label, resolvedValue }) => `${label}: ${resolvedValue}`)].join("\n"),
     resolutions,
-    memoryFacts: memoryFactsOf(session),
+    memoryFacts: transferFacts(session.executionHistory),
     taskDelta: classifyTaskDelta(prompt, resolutions),
     preferLocalDataFollowUp,
     suppressNetworkSearch: preferLocalDataFollowUp && isRanking,
@@ -124,7 +125,7 @@ function resolve(
 }
 
 /** The description of `run_command` sends the model to these lines. What else has run stands in the conversation. */
-function memoryFactsOf({ executionHistory = [] }: PromptInSession["session"]): string[] {
+export function transferFacts(executionHistory: readonly ExecutionRecord[] = []): string[] {
   const transfers = executionHistory.filter(
     ({ status, command }) => status === "completed" && parseTransferCommand(command),
   );

@@ -152,7 +152,7 @@ const workbenchTools = [
 
 const networkTools = [
   tool("search_web", "Search the web. Fetch a result before you rely on it.", { query: text("The search terms.") }),
-  tool("fetch_url", "Read a public web page as text. For a server on this machine use curl.", {
+  tool("fetch_url", "Read a public web page as text. For a server on this machine use curl in run_command.", {
     url: text("An HTTP or HTTPS address."),
   }),
   tool(

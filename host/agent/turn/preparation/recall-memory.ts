@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import type { ContextDocument } from "../../../context/fragments/fragment.ts";
 import { confirmedFacts } from "../../../context/memory/selection.ts";
-import type { ResolvedPromptContext } from "../../../context/references/resolve-prompt.ts";
+import { type ResolvedPromptContext, transferFacts } from "../../../context/references/resolve-prompt.ts";
 import { isInside } from "../../../core/path-identity.ts";
 import { PromptExecutionPausedError } from "../../../core/prompt-paused-error.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -11,7 +11,7 @@ import type { TurnOwner } from "../turn-record.ts";
 
 /** What a turn remembered when it began. It is kept, so that the model's memory doesn't shift after each action. */
 export interface RecalledMemory {
-  turnMessageId: string;
+  turnMessageId: string | null;
   facts: string[];
   artifacts: ContextDocument[];
   /** What earlier turns of the thread made; the conversation itself tells of this one. */
@@ -27,9 +27,8 @@ export async function recallMemory(
   { sessionId, submissionId, turnMessageId }: TurnOwner,
   references: ResolvedPromptContext,
 ): Promise<void> {
-  const { workspacePath } = availableSession(host, sessionId);
   const packet = await host.workspaceMemory.buildPacket({
-    workspacePath,
+    workspacePath: availableSession(host, sessionId).workspacePath,
     prompt: references.resolvedPrompt,
     maxArtifactChars: mostArtifactCharacters,
     needArtifact: references.resolutions.length > 0,
@@ -41,11 +40,33 @@ export async function recallMemory(
   });
   if (packet.userNotice) throw new PromptExecutionPausedError("workspace_memory_conflict", packet.userNotice, true);
 
-  const artifacts = packet.artifacts.flatMap(({ path, content }) => (content === null ? [] : { path, content }));
   // The packet's own facts are mostly what the host notes of its work, such as the ids of approvals.
-  const facts = [...confirmedFacts(host.workspaceMemory.list(workspacePath)), ...references.memoryFacts];
+  const artifacts = packet.artifacts.flatMap(({ path, content }) => (content === null ? [] : { path, content }));
+  recall(host, sessionId, turnMessageId, artifacts);
+}
+
+/** A turn that goes on after a restart recalls anew. */
+export function recalledForTurn(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string | null,
+): RecalledMemory {
+  const recalled = host.recalledMemoryBySession.get(sessionId);
+  return recalled?.turnMessageId === turnMessageId ? recalled : recall(host, sessionId, turnMessageId);
+}
+
+function recall(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string | null,
+  artifacts: ContextDocument[] = [],
+): RecalledMemory {
+  const { workspacePath, executionHistory } = availableSession(host, sessionId);
+  const facts = [...confirmedFacts(host.workspaceMemory.list(workspacePath)), ...transferFacts(executionHistory)];
   const producedFiles = filesOfThread(host, sessionId, workspacePath);
-  host.recalledMemoryBySession.set(sessionId, { turnMessageId, facts, artifacts, producedFiles });
+  const recalled = { turnMessageId, facts, artifacts, producedFiles };
+  host.recalledMemoryBySession.set(sessionId, recalled);
+  return recalled;
 }
 
 /** Newest last. The thread itself keeps only its last few runs. */
@@ -56,13 +77,4 @@ function filesOfThread(host: CorvantaBackendHost, sessionId: string, workspacePa
     .map(({ path }) => path)
     .filter((path) => !isInside(path, sessionEventRoot(host)));
   return [...new Set(paths)].slice(-mostProducedFiles).filter((path) => existsSync(path));
-}
-
-export function recalledForTurn(
-  host: CorvantaBackendHost,
-  sessionId: string,
-  turnMessageId: string | null,
-): Omit<RecalledMemory, "turnMessageId"> {
-  const recalled = host.recalledMemoryBySession.get(sessionId);
-  return recalled?.turnMessageId === turnMessageId ? recalled : { facts: [], artifacts: [], producedFiles: [] };
 }
