@@ -7,4 +7,5 @@ export const maxNoProgressInformationalToolRounds = 3;
 /** The same for rounds with commands, which may be waiting for something. */
 export const maxRepeatedCommandRounds = 10;
 
-export const budgetExhausted = `This informational tool call was not executed because the informational tool budget of ${maxInformationalToolLoops} was exhausted.`;
+export const budgetExhausted =
+  "This call was not executed: the calls before it brought nothing new, or were too many for one turn.";

@@ -1,7 +1,7 @@
 // Whole turns with servers that behave as many do. The thread has to come through each, and to go on after it.
 import { expect, test } from "vitest";
 import type { ServerHabitName } from "../../../dev/gateway/wires/server-habits.ts";
-import { calling, onePixel, startScriptedHost } from "../turn/scripted-host.fixture.ts";
+import { calling, callingUnoffered, onePixel, startScriptedHost } from "../turn/scripted-host.fixture.ts";
 
 const allWires = ["chat", "responses", "messages"] as const;
 const chatOnly = ["chat"] as const;
@@ -81,4 +81,13 @@ test.each(allWires)("on the %s wire, a model that says nothing is asked once mor
     "completed",
     "failed",
   ]);
+});
+
+test("a model whose calls are all refused is stopped with the reason", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("Go on", ...Array(8).fill(callingUnoffered("fly", { to: "moon" })));
+  expect(thread.statuses()).toEqual(["failed"]);
+  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({
+    detail: expect.stringContaining("Unknown tool: fly"),
+  });
 });

@@ -152,6 +152,20 @@ test("an action bar is replaced and never merged", () => {
   expect(container.firstChild).toBe(bar);
 });
 
+test("a long code block stays whole when the conversation is drawn anew in the middle of it", () => {
+  const source = Array.from({ length: 200 }, (_, line) => `const value${line} = "text ${line}";\n`).join("");
+  const show = (element: Element, length: number) =>
+    renderConversationMarkdownInto(element, `\`\`\`ts\n${source.slice(0, length)}`, [], true);
+  for (let length = 2_500; length < 5_000; length += 100) show(container, length);
+  const redrawn = document.createElement("div");
+  show(redrawn, 5_000);
+  reconcileContent(container, redrawn);
+  for (let length = 5_000; length < 6_000; length += 100) {
+    show(container, length);
+    expect(container.querySelector("code")!.textContent).toBe(source.slice(0, length));
+  }
+});
+
 test("a long code block keeps its finished lines while it grows, and ends as if it had come whole", () => {
   const [container, whole] = [document.createElement("div"), document.createElement("div")];
   const source = "const a = 1;\n".repeat(300);

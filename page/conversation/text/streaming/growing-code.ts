@@ -15,6 +15,11 @@ interface GrowingCode {
 
 const growing = new WeakMap<Element, GrowingCode>();
 
+/** To be called when someone else has built what the container shows, in nodes that are not counted here. */
+export function forgetGrowingCode(container: Element): void {
+  growing.delete(container);
+}
+
 /**
  * Brings the container's last block up to date if it is such a block; returns false if the caller has to build it. A
  * string that spans lines is highlighted once the fence closes and the block is built whole.
