@@ -123,6 +123,12 @@ test.each([
   expect(mergeLegacyToolTimelineEntries([toolEntry(changes)], turnMessageId, steps)).toHaveLength(stands ? 1 : 2);
 });
 
+test("a run leaves no second row while its turn works and its record is still to come", () => {
+  const done = step({ title: "Run command finished successfully.", commandExecutionId: "execution-1" });
+  const entry = toolEntry({ title: "Run command", toolRef: { operationId: "execution-1" } });
+  expect(mergeLegacyToolTimelineEntries([entry], turnMessageId, [done])).toEqual([entry]);
+});
+
 test("the step that announced an approval leaves no row beside the decision", () => {
   const announced = step({ title: "Project approval", evidence: [runtime({ kind: "approval" })] });
   const entries = ["notice:step-1", "approval:1"].map((id) => ({

@@ -142,6 +142,8 @@ function evidenceText(item: StepEvidence): string {
 function represents({ id, kind, title, toolRef, approvalRef }: TaskTimelineEntry, step: TurnProcessStep): boolean {
   if (kind === "assistant_segment") return false;
   if (same(approvalRef?.approvalId, evidenceOf(step, "approval")?.approvalId) || same(title, step.title)) return true;
+  // While a turn runs, the page has its steps and actions, but not yet the records of its runs.
+  if (same(toolRef?.operationId, step.commandExecutionId)) return true;
   if (toolRef?.actionId && step.id.endsWith(`action:${toolRef.actionId}`)) return true;
   return step.evidence.some((item) => {
     if (item.kind === "runtime") {
