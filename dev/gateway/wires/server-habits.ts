@@ -55,6 +55,14 @@ export const serverHabits = {
     ),
   },
   callsInCode: { rewrite: eachCall((call) => `\`\`\`json\n${asJson(call)}\n\`\`\``) },
+  callsInAnnouncedCode: {
+    rewrite: (reply) =>
+      reply.toolCalls?.length
+        ? callsAsText(
+            (calls) => `Let me look.\n${calls.map((call) => `\`\`\`json\n${asJson(call)}\n\`\`\``).join("\n")}`,
+          )(reply)
+        : reply,
+  },
   thinkingInTags: { rewrite: thinkingAs("<think>\n", "\n</think>\n\n") },
   thinkingWithoutOpening: { rewrite: thinkingAs("", "\n</think>\n\n") },
   otherForm: { mistakesForm: true },

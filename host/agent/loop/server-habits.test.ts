@@ -12,6 +12,7 @@ const habits: [ServerHabitName, readonly (typeof allWires)[number][]][] = [
   ["callsInBrackets", allWires],
   ["callsInTokens", allWires],
   ["callsInCode", allWires],
+  ["callsInAnnouncedCode", allWires],
   ["thinkingInTags", allWires],
   ["thinkingWithoutOpening", allWires],
   ["otherForm", allWires],
@@ -46,9 +47,10 @@ test.each(cases)("a thread outlives a server with %s on the %s wire", async (hab
     expect.stringContaining("beta"),
     expect.any(String),
   ]);
-  const told = thread.session().messages.map(({ content }) => content);
-  expect(told.join()).toMatch(/Both are short/);
-  expect(told.join()).not.toMatch(/Hm|tool_call/);
+  const { messages, taskTimeline } = thread.session();
+  const shown = [...messages.map(({ content }) => content), ...taskTimeline!.map(({ text }) => text)].join("\n");
+  expect(shown).toContain("Both are short.");
+  expect(shown).not.toMatch(/Hm|tool_call|function=|"name"/i);
 });
 
 test.each(allWires)(

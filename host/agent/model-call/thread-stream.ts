@@ -28,7 +28,7 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
   const { agentRole, abortSignal } = call.options;
   const { turnMessageId } = target;
   const streamId = `stream-${randomUUID()}`;
-  const answer = { streamId, ...target, sawText: false, length: 0 };
+  let answer: ArrivingStream = { streamId, ...target, sawText: false, length: 0 };
   const reasoning: ArrivingStream = {
     streamId: `${streamId}-reasoning`,
     turnMessageId,
@@ -36,7 +36,7 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
     sawText: false,
     length: 0,
   };
-  const kept = new ArrivingAnswer(host, sessionId, answer);
+  let kept = new ArrivingAnswer(host, sessionId, answer);
   const waiting = new Map<ArrivingStream, string>();
   let pause: NodeJS.Timeout | undefined;
   const calls = new Map<number, StreamedToolArguments>();
@@ -72,9 +72,22 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
     }
   }
 
+  /** What comes after it is an answer of its own. */
+  function withdrawAnswer(): void {
+    waiting.delete(answer);
+    const { streamId: withdrawnId, phase, sawText } = answer;
+    const delta = { streamId: withdrawnId, turnMessageId, phase, textDelta: "", done: true };
+    if (sawText) host.emitAssistantDelta(sessionId, { ...delta, discarded: true, withdrawn: true }, agentRole);
+    kept.end();
+    answer = { ...answer, streamId: `stream-${randomUUID()}`, sawText: false, length: 0 };
+    kept = new ArrivingAnswer(host, sessionId, answer);
+    host.lastAssistantStreamBySession.set(sessionId, answer);
+  }
+
   return {
     observer: {
       onTextDelta: (text) => write(answer, text),
+      onTextWithdrawn: withdrawAnswer,
       onReasoningDelta: (text) => write(reasoning, text),
       onToolArgsDelta({ index: toolCallIndex, name, argsDelta }) {
         if (abortSignal?.aborted) return;

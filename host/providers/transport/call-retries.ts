@@ -50,6 +50,11 @@ async function callReadingReply(
   const { calls: held } = shown.end();
   if (answer.toolCalls.length > 0) return { ...answer, content };
   if (toolCalls.length === 0 && held) deliver(() => observer?.onTextDelta?.(held));
+  // A call in a code block was shown as such until its end.
+  if (toolCalls.length > 0 && !held) {
+    deliver(() => observer?.onTextWithdrawn?.());
+    deliver(() => observer?.onTextDelta?.(content));
+  }
   // The output limit ended the reply inside its last call.
   const wasCut = answer.earlyEnd === "output_limit" && toolCalls.at(-1)?.unreadable;
   const calls = wasCut ? toolCalls.map((made) => ({ ...made, unreadable: "output_limit" as const })) : toolCalls;

@@ -106,6 +106,7 @@ export function appendAssistantTimelineDelta(
   const { turnMessageId, messageId, now } = delta;
   const id = stableEntryId({ id: `assistant:${delta.streamId}` });
   const segment = store.entries.find((entry) => entry.id === id);
+  if (delta.withdrawn) return { ...store, entries: store.entries.filter((entry) => entry !== segment) };
   if (delta.discarded) {
     if (!segment || segment.messageId || segment.status === "cancelled") return store;
     const cancelled = { ...segment, turnMessageId, status: "cancelled", revision: segment.revision + 1, now } as const;

@@ -41,6 +41,8 @@ export interface AssistantDelta {
   done: boolean;
   /** The stream's text was given up. */
   discarded?: boolean;
+  /** With `discarded`: it was no answer, so it also goes from the screen. */
+  withdrawn?: boolean;
   /** The message that the stream became. */
   messageId?: string;
   /** Where the piece begins in the stream's text; what is already there does not count again. */

@@ -44,7 +44,7 @@ function isAnnouncement(preface: string): boolean {
   const isOwnStep =
     /\b(?:I(?:['’]ll| will| need to| am going to|['’]m going to)|let me)\b|我(?:来|将|会|先|需要)|让我/i;
   const isLesson =
-    /\b(?:examples?|formats?|looks?|shows?|syntax|samples?|explain|demonstrate|illustrate|would|templates?|how)\b|例|格式|示|样|说明|解释/i;
+    /\b(?:for example|(?:example|sample) (?:call|of)|looks? like|show|explain|demonstrate|illustrate|would|format|syntax)\b|例如|示例|举例|格式|演示|展示|说明|解释/i;
   return isOwnStep.test(last) && !isLesson.test(last);
 }
 

@@ -112,5 +112,6 @@ export class ReplyReader {
     this.thoughts = this.text;
     this.text = "";
     this.#listener.onTextWithdrawn?.();
+    this.#listener.onReasoningDelta?.(this.thoughts);
   }
 }

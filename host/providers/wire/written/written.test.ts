@@ -113,7 +113,7 @@ test.each([
     const reader = new ReplyReader({
       onTextDelta: (piece) => (shown += piece),
       onReasoningDelta: (piece) => (reasoned += piece),
-      onTextWithdrawn: () => ([shown, reasoned] = ["", shown]),
+      onTextWithdrawn: () => (shown = ""),
     });
     for (let at = 0; at < content.length; at += size) reader.push(content.slice(at, at + size));
     expect([reader.end().thoughts, reader.text, reasoned, shown]).toEqual([thoughts, text, thoughts, text]);

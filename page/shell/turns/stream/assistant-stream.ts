@@ -61,10 +61,19 @@ function keepFinalSegment({ id, turnMessageId }: TaskTimelineEntry): void {
   setTaskTimeline(collapseOrdinaryAssistantTimelineSegments(state.taskTimeline, turnMessageId, id));
 }
 
-/** What the user has already seen of a stream that the host gave up stays as it is. */
-function discardStream({ streamId, turnMessageId }: AssistantDelta, entry: TaskTimelineEntry | undefined): void {
+/** What the user has already seen of a stream that the host gave up stays as it is, unless it was no answer. */
+function discardStream(
+  { streamId, turnMessageId, withdrawn }: AssistantDelta,
+  entry: TaskTimelineEntry | undefined,
+): void {
   const key = streamTextKey(streamId);
   const segmentId = segmentIdOfStream(streamId);
+  if (withdrawn) {
+    delete state.streamingAnswers[streamId];
+    setTaskTimeline(state.taskTimeline.filter(({ id }) => id !== segmentId));
+    scheduleStreamingRender(true);
+    return;
+  }
   const text = entry?.text ?? state.streamingAnswers[streamId]?.text ?? "";
   smoothConversationText.freeze(key, text);
   smoothConversationText.freeze(timelineTextKey(entry?.id ?? segmentId), smoothConversationText.text(key, text, true));

@@ -63,6 +63,8 @@ test.each([
   push(1, { textDelta: "ab" }, { timelineEntry });
   push(2, { discarded: true });
   expect([state.streamingAnswers, state.session?.taskTimeline?.[0]?.status]).toEqual([{}, status]);
+  push(3, { discarded: true, withdrawn: true });
+  expect(state.session?.taskTimeline).toEqual([]);
 });
 
 test.each([
