@@ -79,7 +79,8 @@ function appendToolLoopContinuationNudge(
   reply: ProviderCompletion,
 ): LoopStep | null {
   const wasTold = progress.promiseContinuationInjected || progress.toolLoopTerminalFallbackAttempted;
-  if (wasTold || reply.routeKind === "vision" || !isPromiseLikeAssistantText(reply.content)) return null;
+  const asksBack = /[?？]/.test(reply.content);
+  if (wasTold || asksBack || reply.routeKind === "vision" || !isPromiseLikeAssistantText(reply.content)) return null;
   progress.promiseContinuationInjected = true;
   host.pushRuntimeStep(
     "provider",

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import { edit, running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
-import { calling } from "../turn/scripted-host.fixture.ts";
+import { edit, running, startThread, write } from "../../permissions/approvals/approvals.fixture.ts";
+import { calling, modelOnWire } from "../turn/scripted-host.fixture.ts";
 
 vi.setConfig({ testTimeout: 300_000 });
 
@@ -15,7 +15,7 @@ test("work that makes progress goes on for 200 rounds, whatever it consists of",
     // Lookups that find nothing tell something too.
     calling("read_file", { path: `missing-${from}.txt` }),
     calling("grep_search", { pattern: `missing ${from}` }),
-    running(from % 10 === 0 ? `echo checked ${from}` : "cat count.txt"),
+    from % 10 === 0 ? running(`echo checked ${from}`) : calling("read_file", { path: `gone-${from}.txt` }),
   ];
   thread.gateway.scriptReplies(...Array.from({ length: 40 }, (_, from) => step(from)).flat(), {
     text: "Counted to 40.",
@@ -30,4 +30,35 @@ test("work that makes progress goes on for 200 rounds, whatever it consists of",
     "Counted to 40.",
     ["completed"],
   ]);
+});
+
+test("a model that asks back gets the user's answer, and is not pushed to act before", async () => {
+  const thread = await startThread();
+  const question = "我先确认一下：README 用中文还是英文？确认后我就开始写。";
+  await thread.ask("写一个 README", { text: question });
+  expect([thread.answer(), thread.requests().length, thread.statuses()]).toEqual([question, 1, ["completed"]]);
+  await thread.ask("中文", { toolCalls: [write("README.md", "# 茶")] }, { text: "写好了。" });
+  await thread.approve();
+  expect([thread.file("README.md"), thread.answer()]).toEqual(["# 茶\n", "写好了。"]);
+});
+
+test("33 documents that are read in two rounds fit into a small window, and the task is finished", async () => {
+  const names = Array.from({ length: 33 }, (_, index) => `${index}.txt`);
+  const files = Object.fromEntries(names.map((name) => [name, `Fact of ${name}. ${"word ".repeat(5_000)}`]));
+  const thread = await startThread({ files });
+  const { host, gateway } = thread;
+  await host.updateDesktopPreferences({ modelContextLimits: { [modelOnWire.chat]: { contextWindow: 60_000 } } });
+  gateway.limitWindow(60_000);
+  host.options.contextCompactionSummarizer = async () => ({ text: "Read so far.", source: "test", itemCount: 0 });
+  const reading = (paths: string[]) => ({ toolCalls: paths.map((path) => ({ name: "read_file", input: { path } })) });
+  const report = { toolCalls: [write("report.md", "33 facts")] };
+  thread.setMode("auto");
+  await thread.ask("Sum them up", reading(names.slice(0, 17)), reading(names.slice(17)), report, { text: "Done." });
+  expect([thread.file("report.md"), thread.answer(), thread.statuses()]).toEqual([
+    "33 facts\n",
+    "Done.",
+    ["completed"],
+  ]);
+  expect(host.getBootstrapData(thread.sessionId).compaction?.state).toBe("completed");
+  expect(JSON.stringify(thread.requests().at(-1)?.turns)).toContain("Sum them up");
 });
