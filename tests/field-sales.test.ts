@@ -30,7 +30,8 @@ const tab = (name: string) => panel().getByRole("tab", { name });
 const dialog = () => page.locator("dialog[open]");
 const stops = () => panel().locator(".field-stop");
 const names = () => stops().locator("strong").allTextContents();
-const map = () => panel().frameLocator(".field-map-frame[data-shown] iframe").locator(".map.shown");
+const map = () =>
+  panel().frameLocator(".field-map-frame[data-shown] iframe").frameLocator("iframe").locator(".map.shown");
 
 async function openFieldSales(): Promise<void> {
   await openApp(page, /Agenda/);

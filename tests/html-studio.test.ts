@@ -1,4 +1,7 @@
+import { createSocket } from "node:dgram";
+import { once } from "node:events";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
@@ -39,6 +42,31 @@ const reached = [
 document.body.append(Object.assign(document.createElement("output"), { textContent: reached.join() }));
 `;
 
+/** Tries what a page can do by itself, and leaves for the service when it is clicked. */
+const hostilePage = ({ stream, datagram }: Record<"stream" | "datagram", number>) => `<!doctype html><body><script>
+  const address = "http://127.0.0.1:${stream}/";
+  const attempt = async (reach) => { try { await reach(); } catch {} };
+  const add = (name, members) => document.body.append(Object.assign(document.createElement(name), members));
+  const connect = async (scope) => {
+    const urls = ["stun:127.0.0.1:${datagram}", "turn:127.0.0.1:${datagram}", "turn:127.0.0.1:${stream}?transport=tcp"];
+    const connection = new scope.RTCPeerConnection({ iceServers: [{ urls, username: "a", credential: "b" }] });
+    connection.createDataChannel("x");
+    await connection.setLocalDescription();
+  };
+  attempt(() => fetch(address, { mode: "no-cors" }));
+  attempt(() => navigator.sendBeacon(address, "x"));
+  attempt(() => new EventSource(address));
+  attempt(() => new WebSocket(address.replace("http", "ws")));
+  attempt(() => new Worker(URL.createObjectURL(new Blob(["fetch('" + address + "', { mode: 'no-cors' })"]))));
+  attempt(() => open(address));
+  attempt(() => connect(window));
+  add("iframe", { srcdoc: "<script>(" + connect + ")(window)</" + "script>" });
+  for (const rel of ["stylesheet", "preconnect", "prefetch"]) add("link", { rel, href: address });
+  for (const name of ["img", "script", "iframe", "video", "embed"]) add(name, { src: address });
+  // Connections that are on their way arrive before the click.
+  setTimeout(() => add("button", { textContent: "Away", onclick: () => { location = address; } }), 2_000);
+</script>`;
+
 const picture = (width: number) => sharp({ create: { width, height: 80, channels: 3, background: "teal" } }).png();
 
 beforeAll(async () => {
@@ -56,7 +84,7 @@ beforeAll(async () => {
 });
 afterAll(() => walk.end());
 
-const preview = () => page.frameLocator("#html-studio-preview-frame iframe");
+const preview = () => page.frameLocator("#html-studio-preview-frame iframe").frameLocator("iframe");
 
 /** The driver's own click doesn't know that the frame is scaled. */
 async function clickInPreview(target: Locator): Promise<void> {
@@ -118,4 +146,32 @@ test("only the changed texts and picture differ in the saved copy", async () => 
       .replace("立即 购买", "马上 下单")
       .replace(/<img src.*1x"/, `<img src="data:image/png;base64,${readFileSync(replacement, "base64")}" `),
   );
+});
+
+test("a page that tries every way reaches no service on this machine", async () => {
+  const reached: string[] = [];
+  const service = createServer((socket) => {
+    socket.on("error", () => {});
+    reached.push("connection");
+  });
+  const datagrams = createSocket("udp4").on("message", () => reached.push("datagram"));
+  await Promise.all([
+    once(service.listen(0, "127.0.0.1"), "listening"),
+    once(datagrams.bind(0, "127.0.0.1"), "listening"),
+  ]);
+  const places = { stream: (service.address() as AddressInfo).port, datagram: datagrams.address().port };
+
+  walk.gateway.scriptReplies(
+    { toolCalls: [{ name: "write_file", input: { path: "hostile.html", content: hostilePage(places) } }] },
+    { text: "写好了。" },
+  );
+  await page.getByRole("button", { name: "返回会话" }).click();
+  await send(page, "再写一页");
+  await page.getByRole("button", { name: "允许一次" }).click();
+  await page.locator("[data-artifact-edit$='hostile.html']").click();
+  await preview().getByText("Away").dispatchEvent("click");
+  await page.getByText("页面自己跳转到了别处").waitFor();
+  expect(reached).toEqual([]);
+  service.close();
+  datagrams.close();
 });

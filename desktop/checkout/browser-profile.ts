@@ -63,6 +63,8 @@ function silentPreferences(applicationOrigin?: string) {
     credentials_enable_autosignin: false,
     credentials_enable_service: false,
     custom_handlers: { enabled: false },
+    // Never: it would connect to whatever a foreign page names, before the page's policy is asked.
+    net: { network_prediction_options: 2 },
     payments: { can_make_payment_enabled: false },
     profile: {
       content_settings: { exceptions: Object.fromEntries(ownPermissions.map((name) => [name, allowed])) },

@@ -10,7 +10,7 @@ export interface SandboxedFrame {
   clear(): void;
   /** Called when the document has loaded, with its pictures and scripts. One that hangs never does: set a time limit. */
   onLoad(listener: () => void): () => void;
-  /** Called when a loaded document has gone to another address. The frame's policy doesn't hold there, so it is cleared. */
+  /** Called when a loaded document has tried to go to another address, which its surroundings forbid. It is cleared. */
   onLeave(listener: () => void): () => void;
   /** Called with what the document posts to its parent. That is foreign input: check it. */
   onMessage(listener: (data: unknown) => void): () => void;
@@ -22,23 +22,32 @@ export interface SandboxedFrame {
 const framePath = "../preview-frame.html";
 const framePage = new URL(framePath, import.meta.url);
 
+/**
+ * Stands around the document's own frame. A document may always send its frame elsewhere, also to a service on this
+ * machine, unless the page around it forbids that, and the main page has to let some frames through.
+ */
+const surroundings = `<!doctype html>
+  <meta http-equiv="Content-Security-Policy" content="frame-src 'self'">
+  <style>html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0; overflow: hidden }</style>`;
+
 /** `title` names the frame for assistive technology. */
 export function createSandboxedFrame(title: string): SandboxedFrame {
   const dom = Object.assign(document.createElement("div"), { className: "sandboxed-frame" });
   const loaded = createSignal();
   const left = createSignal();
   const messages = createSignal<unknown>();
-  let shown: { frame: HTMLIFrameElement; listening: AbortController } | undefined;
+  let shown: { outer: HTMLIFrameElement; frame: HTMLIFrameElement; listening: AbortController } | undefined;
 
   function show(html: string): void {
     clear();
-    // A site to which the document navigates doesn't know the ticket, and so can't ask for the document.
     const previewTicket = crypto.randomUUID();
+    const outer = Object.assign(document.createElement("iframe"), { title, srcdoc: surroundings });
     const frame = Object.assign(document.createElement("iframe"), { title, referrerPolicy: "no-referrer" });
     // Never "allow-same-origin": the document would reach the bridge through its parent.
     frame.sandbox.add("allow-scripts", "allow-forms");
     frame.src = `${framePage}?${previewTicket}`;
-    shown = { frame, listening: new AbortController() };
+    const listening = new AbortController();
+    shown = { outer, frame, listening };
 
     function receive({ source, data }: MessageEvent): void {
       if (!source || source !== frame.contentWindow) return;
@@ -46,20 +55,27 @@ export function createSandboxedFrame(title: string): SandboxedFrame {
       else if (data.stage === "waiting") post({ previewTicket, html });
       else loaded.emit();
     }
-    addEventListener("message", receive, { signal: shown.listening.signal });
+    addEventListener("message", receive, { signal: listening.signal });
+    function leave(): void {
+      clear();
+      left.emit();
+    }
+    outer.addEventListener("load", () => {
+      // It loads again when it has moved in the page.
+      if (frame.parentNode) return leave();
+      outer.contentDocument!.body.append(frame);
+    });
     // The first load is the frame's own page, and the second the document.
     let loads = 0;
     frame.addEventListener("load", () => {
-      if (++loads <= 2) return;
-      clear();
-      left.emit();
+      if (++loads > 2) leave();
     });
-    dom.append(frame);
+    dom.append(outer);
   }
 
   function clear(): void {
     shown?.listening.abort();
-    shown?.frame.remove();
+    shown?.outer.remove();
     shown = undefined;
   }
 

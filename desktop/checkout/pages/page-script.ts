@@ -42,12 +42,20 @@ export function pageScript(options: PageScriptOptions): void {
 
   aliasSchemes();
   takeShortcuts();
-  if (!isApplication) return;
+  if (!isApplication) {
+    refusePeerConnections();
+    return;
+  }
   installTransport();
   keepInPlace();
   keepMenuToTextFields();
   reportPlacement();
   askBeforeCapture();
+
+  /** They would reach any address, whatever the policy of a foreign page allows. */
+  function refusePeerConnections(): void {
+    for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection"]) Reflect.deleteProperty(window, name);
+  }
 
   function installTransport(): void {
     const listeners = new Map<string, Set<(payload: unknown) => void>>();

@@ -46,7 +46,7 @@ test("a page's scripts run without a network and out of reach of the bridge", as
   const heard = new Promise((resolve) => addEventListener("message", ({ data }) => data?.tried && resolve(data)));
   frame.show(`<script>
     const attempt = (run) => { try { return run(); } catch (error) { return error.name; } };
-    const holder = parent.parent;
+    const holder = parent;
     const tried = { bridge: attempt(() => holder.corvantaApi), frame: attempt(() => parent.document) };
     fetch("${location.href}").then(() => "reached", () => "refused")
       .then((fetched) => holder.postMessage({ tried, fetched }, "*"));

@@ -55,7 +55,7 @@ function openStudio(files: Record<string, string | Promise<string>>) {
 const byId = (name: string) => document.getElementById(`html-studio-${name}`) as HTMLButtonElement;
 const footer = () => ["file", "state"].map((part) => byId(`preview-footer-${part}`).textContent).join(" | ");
 const footerIs = (text: string) => expect.poll(footer).toBe(text);
-const type = (typed: string) => document.querySelector("iframe")!.contentWindow!.postMessage({ typed }, "*");
+const type = (typed: string) => document.querySelector("iframe")!.contentWindow![0]!.postMessage({ typed }, "*");
 
 async function startChanging(panel: ReturnType<typeof openStudio>): Promise<void> {
   panel.edit("/site/a.html");
@@ -68,7 +68,7 @@ async function startChanging(panel: ReturnType<typeof openStudio>): Promise<void
 test("a page that goes to another address is removed, and doesn't leave the panel locked", async () => {
   const panel = openStudio({ "/site/a.html": typingPage("A") });
   await startChanging(panel);
-  document.querySelector("iframe")!.contentWindow!.postMessage({ address: "data:text/html,elsewhere" }, "*");
+  document.querySelector("iframe")!.contentWindow![0]!.postMessage({ address: "data:text/html,elsewhere" }, "*");
   await expect.poll(() => byId("status").textContent).toContain("跳转到了别处");
   expect([document.querySelector("iframe"), byId("preview-refresh").disabled]).toEqual([null, false]);
 });
