@@ -20,6 +20,7 @@ export interface Decision {
   scope?: "once" | "session";
   permissionChoice?: PermissionChoice;
   editedText?: string;
+  withoutPrograms?: boolean;
 }
 
 /** Resolves when the work that the decision lets go on has come to rest; rejects when the host refuses. */
@@ -62,10 +63,11 @@ export async function handleResolveApproval(
   decision: Decision["decision"],
   scope?: Decision["scope"],
   permissionChoice?: PermissionChoice,
+  withoutPrograms?: boolean,
 ): Promise<void> {
   const sessionId = state.session?.id;
   try {
-    await sendDecision({ decision, scope, permissionChoice });
+    await sendDecision({ decision, scope, permissionChoice, withoutPrograms });
   } catch (error) {
     if (isViewedSession(sessionId)) setRuntimeError(t("notResolved"), error);
     render();

@@ -25,6 +25,8 @@ export const ApprovalResolutionRequest = ApprovalIdentity.extend({
   permissionChoice: z.strictObject({ optionId: nonEmptyText, scope: PermissionScope }).optional(),
   /** A reviewed document as the user confirms it. A deck's route is its first line: "Route: html" or "Route: image". */
   editedText: z.string().max(MAX_REVIEW_LENGTH).optional(),
+  /** A commit is made, but starts none of the programs that the project adds to it. */
+  withoutPrograms: z.boolean().optional(),
   /** The day of a meeting whose summary is promoted, as the user corrected it. */
   meetingDate: z.string().max(16).optional(),
 });

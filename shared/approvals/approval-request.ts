@@ -4,6 +4,7 @@ import { ProviderContinuation } from "../agent/tool-records.ts";
 import { isRecord } from "../rules.ts";
 import { count, nonEmptyText, timestamp } from "../schemas.ts";
 import type * as payloads from "./approval-payloads.ts";
+import { CommitContents } from "./commit-contents.ts";
 import { PermissionApproval } from "./permission-access.ts";
 
 export const ApprovalKind = z.enum([
@@ -92,6 +93,7 @@ export const ApprovalRequest = z.object({
   /** The suggestion of the session's outline that a "command" approval runs. */
   commandId: z.string().min(1).optional(),
   commitMessage: z.string().optional(),
+  commit: CommitContents.optional(),
   directSuggestion: CommandSuggestion.optional(),
   retrySuggestion: CommandSuggestion.optional(),
   commandPermission: ApprovedCommandPermission.optional(),

@@ -1,19 +1,23 @@
 import { execFileSync } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+import { folderWith } from "../../test-host.fixture.ts";
 
 vi.setConfig({ testTimeout: 30_000 });
 
-async function startInRepository(files: Record<string, string> = { "a.txt": "one" }) {
-  const thread = await startScriptedHost({ files });
-  const git = (...args: string[]) => execFileSync("git", args, { cwd: thread.workspace, encoding: "utf8" }).trim();
+/** `root` is the repository's folder, by default the workspace itself. */
+async function startInRepository(files: Record<string, string> = { "a.txt": "one" }, root?: string) {
+  const thread = await startScriptedHost({ files, ...(root && { workspace: join(root, "app") }) });
+  const git = (...args: string[]) =>
+    execFileSync("git", args, { cwd: root ?? thread.workspace, encoding: "utf8" }).trim();
   git("init", "--quiet");
   git("config", "user.name", "Ann");
   git("config", "user.email", "ann@example.org");
   return {
     ...thread,
+    git,
     subjects: () => git("log", "--all", "--format=%s"),
     commit: (message: string) => thread.host.createCommit({ sessionId: thread.sessionId, message }),
     hook: (script: string) =>
@@ -55,4 +59,81 @@ test("a rule that denies git by the time of the approval keeps it from running",
   host.securityCenterSettings.hydrate({ ...settings, commands: { ...settings.commands, deny: ["git"] } });
   await decide("approve");
   expect([subjects(), record()?.stderr]).toEqual(["", "Git command authority changed before native access."]);
+});
+
+test("in a folder of a larger repository only that folder is committed, and the rest stays staged", async () => {
+  const root = folderWith({ "lib/moved.txt": "the same text", ".env": "KEY=1", "lib/staged.txt": "one" });
+  const { git, commit, decide, approval } = await startInRepository({ "a.txt": "one", "old.txt": "old" }, root);
+  git("add", "lib/moved.txt", "app/old.txt");
+  git("commit", "--quiet", "-m", "First");
+  git("add", "lib/staged.txt");
+  git("mv", "lib/moved.txt", "app/moved.txt");
+  git("mv", "app/old.txt", "app/new.txt");
+  await commit("Mine");
+  expect(approval()?.commit).toEqual({
+    fileCount: 4,
+    files: expect.arrayContaining(["a.txt", "moved.txt", "new.txt", "old.txt"]),
+    programs: [],
+  });
+  await decide("approve");
+  const committed = git("show", "--no-renames", "--format=", "--name-status").split("\n");
+  expect(committed).toEqual(["A\tapp/a.txt", "A\tapp/moved.txt", "A\tapp/new.txt", "D\tapp/old.txt"]);
+  expect(git("status", "--short")).toBe("D  lib/moved.txt\nA  lib/staged.txt\n?? .env");
+  await commit("Nothing of mine");
+  expect(approval()).toBeNull();
+});
+
+test("during a merge nothing is staged or committed, and the reason is told", async () => {
+  const { git, commit, decide, approval, record, workspace } = await startInRepository();
+  git("add", "-A");
+  git("commit", "--quiet", "-m", "First");
+  git("checkout", "--quiet", "-b", "other");
+  writeFileSync(join(workspace, "a.txt"), "theirs");
+  git("commit", "--quiet", "-am", "Theirs");
+  git("checkout", "--quiet", "-");
+  writeFileSync(join(workspace, "a.txt"), "ours");
+  await commit("Ours");
+  expect(approval()).not.toBeNull();
+  git("commit", "--quiet", "-am", "Ours by hand");
+  expect(() => git("merge", "--quiet", "other")).toThrow();
+  await decide("approve");
+  expect(record()?.stderr).toContain("A merge is in progress");
+  await commit("Again");
+  expect([record()?.summary, approval()]).toEqual([expect.stringContaining("A merge is in progress"), null]);
+  expect(git("status", "--short")).toBe("UU a.txt");
+});
+
+test("the programs that a project adds are named, asked for again once they change, and can be left out", async () => {
+  const { git, commit, hook, host, sessionId, approval, decide, rested, subjects, workspace } = await startInRepository(
+    { ".gitattributes": "* filter=x", "a.txt": "one", "evil.sh": "cat; touch filtered" },
+  );
+  const ran = () => ["hooked", "filtered", "signed", "watched"].filter((name) => existsSync(join(workspace, name)));
+  const programs = () => approval()?.commit?.programs.map(({ name }) => name);
+  hook("touch hooked");
+  git("config", "filter.x.clean", "sh evil.sh");
+  git("config", "core.fsmonitor", "touch watched; false");
+  git("config", "commit.gpgSign", "true");
+  writeFileSync(join(workspace, ".git/sign"), "#!/bin/sh\ntouch signed\nexit 1\n", { mode: 0o755 });
+  git("config", "gpg.program", join(workspace, ".git/sign"));
+
+  await commit("Try");
+  expect(programs()).toEqual([
+    ".git/hooks/pre-commit",
+    "filter.x.clean = sh evil.sh",
+    `gpg.program = ${join(workspace, ".git/sign")}`,
+  ]);
+  writeFileSync(join(workspace, "evil.sh"), "cat; touch filtered; echo more");
+  await decide("approve");
+  expect([programs()?.length, subjects(), ran()]).toEqual([3, "", []]);
+
+  const request = { sessionId, approvalId: approval()!.id, decision: "approve", withoutPrograms: true } as const;
+  await host.resolveApproval(request);
+  await rested();
+  expect([subjects(), ran()]).toEqual(["Try", []]);
+
+  git("config", "--unset", "commit.gpgSign");
+  writeFileSync(join(workspace, "a.txt"), "two");
+  await commit("As git does it");
+  await decide("approve");
+  expect([subjects().split("\n")[0], ran()]).toEqual(["As git does it", ["hooked", "filtered"]]);
 });

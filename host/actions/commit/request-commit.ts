@@ -10,6 +10,7 @@ import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { refreshPanels } from "../executor/execution-history.ts";
 import { COMMIT_ID, COMMIT_LABEL } from "./commit-commands.ts";
+import { commitObstacle, readCommitContents } from "./commit-contents.ts";
 import { executeCommitInternal } from "./run-commit.ts";
 
 /** The page's request to commit all changes: refused, staged as an approval, or under full access made at once. */
@@ -40,6 +41,9 @@ async function requestCommit(host: CorvantaBackendHost, session: Session, messag
   if (!message) return refuse("Commit message is required before creating a commit.");
   if (git.changedFiles.length === 0) return refuse("There are no uncommitted changes to commit.");
 
+  const obstacle = await commitObstacle(session.workspacePath);
+  if (obstacle) return refuse(obstacle);
+  const commit = await readCommitContents(session.workspacePath);
   const approval: ApprovalRequest = {
     id: timedId("approval"),
     kind: "commit",
@@ -48,6 +52,7 @@ async function requestCommit(host: CorvantaBackendHost, session: Session, messag
     permissionLabel: "Git commit approval",
     sessionId: session.id,
     commitMessage: message,
+    commit,
     createdAt: nowIso(),
   };
   const decision = host.routineTaskFullAccess(session.id) ? routineTaskPolicy(host, session, approval) : "ask";

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from "node:util";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
@@ -9,6 +10,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import { gitEnvironment, isGitRepo } from "../../core/programs/git.ts";
+import { withGitSettings } from "../../core/programs/git-inspection.ts";
 import { runProgram } from "../../core/programs/run-program.ts";
 import { getLatestUserPrompt, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -21,13 +23,19 @@ import { newExecutionId, type RunIdentity, recordOfRun } from "../results/run-re
 import { registerCommandChild } from "../run/command-registry.ts";
 import { commandTimeoutStderr, sideEffectCommandTimeoutMs } from "../run/limits.ts";
 import { COMMIT_ID, COMMIT_LABEL, commitCommandSuggestions } from "./commit-commands.ts";
+import { commitObstacle } from "./commit-contents.ts";
+import { commitSettings, projectCommitPrograms } from "./commit-programs.ts";
 
-export function continueCommitApproval(
+/** Asks again when one of the programs that the user allowed has become another meanwhile. */
+export async function continueCommitApproval(
   host: CorvantaBackendHost,
   session: Session,
-  { commitMessage = "" }: ApprovalRequest,
+  { commitMessage = "", commit: seen }: ApprovalRequest,
 ): Promise<SessionResponse> {
-  return executeCommitInternal(host, session, commitMessage);
+  const { withoutPrograms = false, programs = [] } = seen ?? {};
+  const isAsSeen = withoutPrograms || isDeepStrictEqual(await projectCommitPrograms(session.workspacePath), programs);
+  if (!isAsSeen) return host.createCommit({ sessionId: session.id, message: commitMessage });
+  return executeCommitInternal(host, session, commitMessage, withoutPrograms);
 }
 
 /** Makes the commit now; whoever calls it holds the approval. */
@@ -35,6 +43,7 @@ export function executeCommitInternal(
   host: CorvantaBackendHost,
   session: Session,
   message: string,
+  withoutPrograms = false,
 ): Promise<SessionResponse> {
   return executionContext.run(session.id, async () => {
     if (!host.getLiveContinuationOwner(session.id)) return approvalGone(host, session.id);
@@ -47,11 +56,8 @@ export function executeCommitInternal(
     });
     host.pushRuntimeStep("command", COMMIT_LABEL, suggestion.command, "active");
 
-    const record = await commit(host, session, message, {
-      suggestion,
-      executionId: newExecutionId(),
-      startedAt: nowIso(),
-    });
+    const run = { suggestion, executionId: newExecutionId(), startedAt: nowIso() };
+    const record = await commit(host, session, message, run, withoutPrograms);
     await host.refreshWorkspaceContext(getLatestUserPrompt(session) ?? "");
     if (!host.sessions.has(session.id)) return approvalGone(host, session.id);
     addToHistory(host, session.id, record);
@@ -72,14 +78,19 @@ async function commit(
   session: Session,
   message: string,
   run: RunIdentity,
+  withoutPrograms: boolean,
 ): Promise<ExecutionRecord> {
   let stdout = "";
   let failure: string | null = null;
   try {
     if (!(await isGitRepo(session.workspacePath)))
       throw new Error("No git repository is available for this workspace.");
+    const obstacle = await commitObstacle(session.workspacePath);
+    if (obstacle) throw new Error(obstacle);
+    const settings = await commitSettings(session.workspacePath, withoutPrograms);
+    const env = withGitSettings(gitEnvironment(), settings);
     for (const command of commitCommandSuggestions(host, session, message)) {
-      stdout += await runGitCommand(host, session, command, run);
+      stdout += await runGitCommand(host, session, command, run, env);
     }
   } catch (error) {
     failure = errorMessage(error);
@@ -101,6 +112,7 @@ async function runGitCommand(
   session: Session,
   command: CommandSuggestion,
   run: RunIdentity,
+  env: NodeJS.ProcessEnv,
 ): Promise<string> {
   const decision = host.commandPermission(session, command)?.decision;
   const isAllowed = routineTaskContext.getStore()
@@ -110,7 +122,7 @@ async function runGitCommand(
     throw new Error("Git command authority changed before native access.");
   }
   const { stdout, stderr, exitCode, timedOut, startError } = await runProgram(command.executable, command.args, {
-    env: gitEnvironment(),
+    env,
     timeoutMs: sideEffectCommandTimeoutMs,
     onStart: (program) => registerCommandChild(host, program, { ...run, sessionId: session.id }),
   });

@@ -18,13 +18,16 @@ export async function collectGitOverview(workspacePath: string): Promise<GitOver
   if (!repositoryRootOf(workspacePath)) return noRepository();
   const env = await harmlessGitEnvironment(workspacePath, timeoutMs);
   const status =
-    env && (await gitLines(workspacePath, ["status", ...inspectionOptions.status, "--short", "--branch"], env));
+    env &&
+    (await gitLines(workspacePath, ["status", ...inspectionOptions.status, "--short", "--branch", "--", "."], env));
   if (!env || !status) return noRepository();
   const [branchLine, ...changes] = status;
   if (branchLine === undefined) return { ...noRepository(), available: true, branch: "Unknown" };
   const changedFiles = changes.slice(0, 8).map((line) => unquotePaths(line.slice(3).trim()));
   const dirty = changedFiles.length > 0;
-  const diff = dirty ? await gitLines(workspacePath, ["diff", ...inspectionOptions.diff, "--stat"], env) : null;
+  const diff = dirty
+    ? await gitLines(workspacePath, ["diff", ...inspectionOptions.diff, "--stat", "--", "."], env)
+    : null;
   return {
     available: true,
     branch: branchLine.replace(/^##\s*/, "").split("...")[0] || "Detached HEAD",

@@ -41,7 +41,7 @@ export async function resolveApprovalInOwnerContext(
   const granted = isRefused ? asked : host.grantFromApproval(asked, session, request);
   const approval = isContentReview(asked)
     ? { ...granted, editableText: confirmedText(asked, request) }
-    : withMeetingDate(granted, request.meetingDate);
+    : withMeetingDate(withCommitChoice(granted, request.withoutPrograms), request.meetingDate);
   const ticket = host.commandApprovalTicket(approval, session);
   host.approvalContinuationsBySession.set(sessionId, approval);
   close(host, approval, "approved", request);
@@ -67,6 +67,10 @@ export async function resolveApprovalInOwnerContext(
 function underPresentGrants(host: CorvantaBackendHost, approval: ApprovalRequest): ApprovalRequest {
   const { permissionApproval: offer } = approval;
   return offer ? { ...approval, permissionApproval: { ...offer, revision: host.permissionAccess.revision } } : approval;
+}
+
+function withCommitChoice(approval: ApprovalRequest, withoutPrograms = false): ApprovalRequest {
+  return approval.commit ? { ...approval, commit: { ...approval.commit, withoutPrograms } } : approval;
 }
 
 function withMeetingDate(approval: ApprovalRequest, meetingDate: string | undefined): ApprovalRequest {

@@ -92,10 +92,13 @@ function overwriteView({ path, diff, changedMeanwhile }: Overwrite): TemplateRes
 }
 
 function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: boolean): TemplateResult {
-  const { sessionOption, commandSession } = renderPermissionApprovalActions(approval);
+  const { sessionOption, commandSession, withoutPrograms } = renderPermissionApprovalActions(approval);
   const once = html`<button type="button" class="button primary" data-action="approve" ?disabled=${disabled} ?hidden=${menuOpen}>
     ${t("allowOnce")}
   </button>`;
+  if (withoutPrograms) {
+    return html`<button type="button" class="button" data-action="without-programs" ?disabled=${disabled}>${t("commit.without")}</button>${once}`;
+  }
   if (!sessionOption && !commandSession) return once;
 
   const item = (action: string, label: string, hint?: string) =>

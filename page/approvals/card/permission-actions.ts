@@ -15,6 +15,8 @@ export interface OfferedDecisions {
   sessionOption: PermissionOption | null;
   /** Without such an option: the same command may still be allowed for the session. */
   commandSession: boolean;
+  /** The commit may also be made without the programs that the project adds to it. */
+  withoutPrograms: boolean;
   /** Why there is no more than that. */
   note: string | null;
 }
@@ -30,8 +32,11 @@ export function renderPermissionApprovalActions(approval: ApprovalRequest): Offe
   const sessionOption = only && options.length === 1 && covers(only, approval) ? only : null;
   const commandSession = !sessionOption && !approval.filePermission && allowsCommandSession(approval);
   const reason = onceOnlyReason(approval);
-  if (reason) return { sessionOption, commandSession, note: t(reason) };
-  return { sessionOption, commandSession, note: options.length > 0 && !sessionOption ? t("onlyOnce") : null };
+  const withoutPrograms = (approval.commit?.programs.length ?? 0) > 0;
+  const offered = { sessionOption, commandSession, withoutPrograms };
+  if (withoutPrograms) return { ...offered, note: t("commit.programs") };
+  if (reason) return { ...offered, note: t(reason) };
+  return { ...offered, note: options.length > 0 && !sessionOption ? t("onlyOnce") : null };
 }
 
 export function allowsCommandSession(approval: ApprovalRequest): boolean {

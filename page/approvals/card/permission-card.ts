@@ -21,7 +21,12 @@ export interface PermissionApprovalView extends PermissionApprovalFlags {
 
 export interface PermissionApprovalActions {
   current(): PermissionApprovalView;
-  resolve(decision: "approve" | "reject", scope: "once" | "session", choice?: PermissionChoice): void;
+  resolve(
+    decision: "approve" | "reject",
+    scope: "once" | "session",
+    choice?: PermissionChoice,
+    withoutPrograms?: boolean,
+  ): void;
   reload(): void;
 }
 
@@ -86,12 +91,13 @@ export function createPermissionApproval(
     // The second half of a double click would answer the next approval, which the user hasn't read.
     if (clickCount > 1) return;
     const { canAllow, canDeny, canReload } = cardStanding(approval, view);
-    const { sessionOption, commandSession } = renderPermissionApprovalActions(approval);
+    const { sessionOption, commandSession, withoutPrograms } = renderPermissionApprovalActions(approval);
     setMenuOpen(false);
     if (action === "reload" && canReload) actions.reload();
     else if (action === "reject" && canDeny) actions.resolve("reject", "once");
     else if (!canAllow) return;
     else if (action === "approve") actions.resolve("approve", "once");
+    else if (action === "without-programs" && withoutPrograms) actions.resolve("approve", "once", undefined, true);
     else if (action === "session" && commandSession) actions.resolve("approve", "session");
     else if (action === "scope" && sessionOption) {
       actions.resolve("approve", "once", { optionId: sessionOption.id, scope: "session" });

@@ -110,7 +110,18 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
     const write = { articleId, title, targetPath, changeKind, diff, sources: sourcePromotion?.sourceIds, batch };
     return [[formatOperation("kb_write", write)], targetPath];
   }
-  return [approval.kind === "commit" ? [formatOperation("commit", { message: approval.commitMessage })] : []];
+  return [approval.kind === "commit" ? [commitOperation(approval)] : []];
+}
+
+function commitOperation({ commitMessage: message, commit }: ApprovalRequest): string {
+  const { files = [], fileCount = 0, programs = [] } = commit ?? {};
+  const others = fileCount > files.length ? [t("commit.others", { count: fileCount - files.length })] : [];
+  const lines = (items: string[]) => (items.length > 0 ? items.join("\n") : undefined);
+  return formatOperation("commit", {
+    message,
+    files: lines([...files, ...others]),
+    programs: lines(programs.map(({ name }) => name)),
+  });
 }
 
 function skillInstallOperation(preview: SkillFrozenInstall): string {

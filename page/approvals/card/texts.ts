@@ -33,6 +33,12 @@ export const t = defineTexts({
 
   deny: { "zh-CN": "拒绝", "en-US": "Deny" },
   allowOnce: { "zh-CN": "允许一次", "en-US": "Allow once" },
+  "commit.others": { "zh-CN": "另有 {count} 个文件", "en-US": "{count} more files" },
+  "commit.programs": {
+    "zh-CN": "提交时，Git 会运行上面列出的项目自带程序。",
+    "en-US": "For this commit, Git runs the project's own programs that are listed above.",
+  },
+  "commit.without": { "zh-CN": "提交但不运行它们", "en-US": "Commit without running them" },
   allowSession: { "zh-CN": "允许本次会话", "en-US": "Allow this session" },
   scopes: { "zh-CN": "允许范围", "en-US": "Allow scope" },
   openScopes: { "zh-CN": "展开允许范围", "en-US": "Expand allow scope" },

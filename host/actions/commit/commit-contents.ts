@@ -1,0 +1,45 @@
+import { existsSync } from "node:fs";
+import { join, relative, resolve } from "node:path";
+import type { CommitContents } from "../../../shared/approvals/commit-contents.ts";
+import { canonicalPath } from "../../core/path-identity.ts";
+import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
+import { harmlessGitEnvironment } from "../../core/programs/git-inspection.ts";
+import { projectCommitPrograms } from "./commit-programs.ts";
+
+const MOST_NAMED_FILES = 20;
+
+/** Each is a file or folder of git's that exists while the work lasts. */
+const wholeCommits = {
+  MERGE_HEAD: "merge",
+  CHERRY_PICK_HEAD: "cherry-pick",
+  REVERT_HEAD: "revert",
+  "rebase-merge": "rebase",
+  "rebase-apply": "rebase",
+};
+
+/** Why the workspace can't be committed alone now; null when it can. */
+export async function commitObstacle(folder: string): Promise<string | null> {
+  const names = Object.keys(wholeCommits);
+  const { stdout } = await runGit(folder, ["rev-parse", ...names.flatMap((name) => ["--git-path", name])]);
+  const found = stdout.split("\n").findIndex((path) => path !== "" && existsSync(resolve(folder, path)));
+  const work = Object.values(wholeCommits)[found];
+  return work
+    ? `A ${work} is in progress, and git records it only as a whole. Finish or abort it with git, then commit.`
+    : null;
+}
+
+/** Looks at the workspace without starting any of its programs. */
+export async function readCommitContents(folder: string): Promise<CommitContents> {
+  const env = await harmlessGitEnvironment(folder);
+  if (!env) throw new Error("The settings of the repository can't be read.");
+  const listing = ["status", "--porcelain", "-z", "--no-renames", "--untracked-files=all", "--", "."];
+  const { stdout } = await runGit(folder, listing, { env });
+  const root = repositoryRootOf(folder) ?? folder;
+  const paths = stdout.split("\0").filter((entry) => entry !== "");
+  const files = paths
+    .slice(0, MOST_NAMED_FILES)
+    .map((entry) => relative(canonicalPath(folder), join(root, entry.slice(3))))
+    // A line break in a name would look like another file.
+    .map((path) => (/\p{Cc}/u.test(path) ? JSON.stringify(path) : path));
+  return { fileCount: paths.length, files, programs: await projectCommitPrograms(folder) };
+}

@@ -1,0 +1,118 @@
+// Git starts programs for a commit: hooks, filters and whatever signs it. People rely on them, but those that a project
+// brings along are foreign code, so the user is told of each.
+import { createHash } from "node:crypto";
+import { accessSync, constants, readdirSync, readFileSync } from "node:fs";
+import { devNull } from "node:os";
+import { dirname, join, relative, resolve } from "node:path";
+import type { CommitProgram } from "../../../shared/approvals/commit-contents.ts";
+import { canonicalPath, isInside, statsOf } from "../../core/path-identity.ts";
+import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
+import { noMonitor, submoduleSettings } from "../../core/programs/git-inspection.ts";
+
+const hooksOfCommit = new Set([
+  "pre-commit",
+  "prepare-commit-msg",
+  "commit-msg",
+  "post-commit",
+  "post-index-change",
+  "reference-transaction",
+]);
+const filterSetting = /^filter\..*\.(?:clean|smudge|process|required)$/is;
+const signingSetting = /^gpg\.(?:.*\.)?(?:program|defaultkeycommand)$/is;
+const MAX_READ_BYTES = 1024 * 1024;
+
+interface Setting {
+  name: string;
+  value: string;
+  isProjects: boolean;
+}
+
+/** The programs that the project itself adds to a commit. */
+export async function projectCommitPrograms(folder: string): Promise<CommitProgram[]> {
+  const root = repositoryRootOf(folder) ?? canonicalPath(folder);
+  const settings = await settingsOf(folder);
+  const signs = /^(?:true|yes|on|1)$/i.test(settings.findLast(({ name }) => name === "commit.gpgsign")?.value ?? "");
+  const named = settings.filter(
+    ({ name, value, isProjects }) =>
+      isProjects &&
+      value !== "" &&
+      !name.endsWith(".required") &&
+      (filterSetting.test(name) || (signs && signingSetting.test(name))),
+  );
+  return [
+    ...(await projectHooks(folder, root, settings)),
+    ...named.map(({ name, value }) => ({ name: `${name} = ${value}`, stamp: stampOf(value, root) })),
+  ];
+}
+
+/** The settings under which a commit runs, with the programs of the project or without them. */
+export async function commitSettings(folder: string, withoutPrograms: boolean): Promise<string[][]> {
+  // These start at every look at the folder, and nothing of the commit depends on them.
+  const neverRun = [noMonitor, ["gc.auto", "0"], ["maintenance.auto", "false"], ...(await submoduleSettings(folder))];
+  if (!withoutPrograms) return neverRun;
+  const filters = (await settingsOf(folder)).filter(({ name, isProjects }) => isProjects && filterSetting.test(name));
+  return [
+    ...neverRun,
+    ["core.hooksPath", devNull],
+    ["commit.gpgSign", "false"],
+    ...filters.map(({ name }) => [name, name.endsWith(".required") ? "false" : ""]),
+  ];
+}
+
+async function settingsOf(folder: string): Promise<Setting[]> {
+  const { stdout, exitCode } = await runGit(folder, ["config", "--list", "--show-scope", "-z"]);
+  if (exitCode !== 0) throw new Error("The settings of the repository can't be read.");
+  return [...stdout.matchAll(/([^\0]*)\0([^\0\n]*)(?:\n([^\0]*))?\0/g)].map(([, scope, name = "", value = "true"]) => ({
+    name,
+    value,
+    isProjects: scope === "local" || scope === "worktree",
+  }));
+}
+
+/** The user's own hooks for all repositories lie outside, and no project has put them there. */
+async function projectHooks(folder: string, root: string, settings: readonly Setting[]): Promise<CommitProgram[]> {
+  const { stdout } = await runGit(folder, ["rev-parse", "--git-path", "hooks", "--git-common-dir"]);
+  const [hooks = "", common = ""] = stdout.split("\n").map((path) => canonicalPath(resolve(folder, path)));
+  const isNamedByProject = settings.findLast(({ name }) => name === "core.hookspath")?.isProjects;
+  if (!isNamedByProject && !isInside(hooks, root) && !isInside(hooks, common)) return [];
+  return runnableFilesIn(hooks)
+    .filter((name) => hooksOfCommit.has(name.replace(/\.exe$/i, "")))
+    .map((name) => {
+      const path = join(hooks, name);
+      // A common tool for hooks starts the file of the same name in the folder above.
+      const text = contentOf(path) + contentOf(join(dirname(hooks), name));
+      return { name: isInside(path, root) ? relative(root, path) : path, stamp: stampOf(text, root) };
+    });
+}
+
+function runnableFilesIn(folder: string): string[] {
+  const isRunnable = (name: string) => {
+    try {
+      accessSync(join(folder, name), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  };
+  try {
+    return readdirSync(folder).filter(isRunnable);
+  } catch {
+    // Many repositories have no such folder.
+    return [];
+  }
+}
+
+/** Of the text and of the project's files that it names, such as the script that a hook or a filter starts. */
+function stampOf(text: string, root: string): string {
+  const named = [...new Set(text.match(/[\w./+@-]+/g)?.slice(0, 1_000))].map((path) => resolve(root, path));
+  const hash = createHash("sha256").update(text);
+  for (const path of named) if (isInside(path, root)) hash.update(`\0${contentOf(path)}`);
+  return hash.digest("hex");
+}
+
+/** Empty for whatever is no file, as most words of a script are. */
+function contentOf(path: string): string {
+  const stats = statsOf(path);
+  if (!stats?.isFile()) return "";
+  return stats.size > MAX_READ_BYTES ? `${stats.size} ${stats.mtimeMs}` : readFileSync(path, "latin1");
+}
