@@ -11,7 +11,7 @@ import {
 import { truncateToolOutputText } from "../history/truncate-output.ts";
 
 /** More would keep the user waiting for minutes, so a longer history is shortened first. */
-const MOST_PARTS = 4;
+const MOST_PARTS = 6;
 const SHORTEST_TEXT_TOKENS = 100;
 
 /** All of it in order, each part within that many tokens. Only texts that are too long for them all lose their middle. */
@@ -50,7 +50,7 @@ function asMessage(item: ContextItem): ContextMessage[] {
 function shortenedTo(messages: readonly ContextMessage[], room: number): ContextMessage[] {
   const sizes = messages.map(estimateContextItemTokens);
   for (const isShortened of [isToolWork, () => true]) {
-    for (let limit = room; limit >= SHORTEST_TEXT_TOKENS; limit = Math.floor(limit / 2)) {
+    for (let limit = room; limit >= SHORTEST_TEXT_TOKENS; limit = Math.floor(limit * 0.8)) {
       const limited = messages.map((message, index) => isShortened(message) && sizes[index]! > limit);
       const total = sizes.reduce((sum, size, index) => sum + (limited[index] ? limit : size), 0);
       if (total <= room) return messages.map((message, index) => (limited[index] ? cutTo(message, limit) : message));
