@@ -49,6 +49,8 @@ export interface PageServices {
   ensureThread(): Promise<void>;
   /** Shows the host's response in the window; an approval in it opens by itself. */
   applyResponse(response: SessionResponse): void;
+  /** The same for a response of another thread, which becomes the viewed one behind the panel. */
+  applyResponseInItsThread(response: SessionResponse): void;
   approvals: {
     /** True until the host has acted on a decision or dropped the approval, in whichever thread it waits. */
     isPending(approval: ApprovalRequest): boolean;

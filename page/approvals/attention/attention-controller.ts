@@ -32,6 +32,8 @@ export interface TaskAttentionOptions {
   /** Tells entries apart that read alike, such as by the title of their thread. */
   placeOf(target: TaskAttentionTarget): string;
   onSnapshot(snapshot: TaskAttentionSnapshot): void;
+  /** The user has looked at a studio's result. */
+  onMediaViewed?(target: MediaTarget): void;
 }
 
 export type TaskAttentionController = ReturnType<typeof createTaskAttentionController>;
@@ -166,8 +168,10 @@ export function createTaskAttentionController(options: TaskAttentionOptions) {
     },
 
     /** For a studio that shows a result; settles once that result's record is marked read. */
-    markMediaResultViewed: (target: MediaTarget): Promise<void> =>
-      signal.aborted ? Promise.resolve() : media.acknowledge(target),
+    markMediaResultViewed(target: MediaTarget): Promise<void> {
+      options.onMediaViewed?.(target);
+      return signal.aborted ? Promise.resolve() : media.acknowledge(target);
+    },
 
     dispose(): void {
       life.abort();

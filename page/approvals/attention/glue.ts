@@ -1,8 +1,9 @@
-import type { TaskAttentionTarget } from "../../../shared/attention/records.ts";
+import type { MediaTarget, TaskAttentionTarget } from "../../../shared/attention/records.ts";
 import { el } from "../../shell/elements.ts";
-import { joinRender, render } from "../../shell/render.ts";
+import { joinRender, render, renderPlace } from "../../shell/render.ts";
 import { findSessionSummary, isViewedSession } from "../../shell/selectors.ts";
 import { threadTitle } from "../../shell/sidebar/arrange/thread-labels.ts";
+import { threadMeta, updateThreadMeta } from "../../shell/sidebar/marks-store.ts";
 import { pendingApprovalChanged, responseApplied, responseReceived, workbenchTaken } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
 import { sessionRuntimeProjectionStore } from "../../shell/stores.ts";
@@ -31,6 +32,7 @@ export function startTaskAttention(): void {
     },
     placeOf,
     onSnapshot: approvals.hydrate,
+    onMediaViewed: markThreadsRead,
   });
   joinRender("taskAttention", taskAttention.render);
 
@@ -61,10 +63,22 @@ export function startTaskAttention(): void {
 
 /** What was ordered in the viewed thread can arrive when the thread has gone on, and then no event of it says so. */
 function showArrivedMedia(target: TaskAttentionTarget): void {
-  if (target.kind !== "prompt-image-result" && target.kind !== "prompt-video-result") return;
-  const sessionIds = "sessionIds" in target ? target.sessionIds : [target.sessionId];
-  const viewed = sessionIds.find((id) => id && isViewedSession(id));
+  const viewed = threadsOf(target).find(isViewedSession);
   if (viewed) void refreshHaltedWork(viewed);
+}
+
+/** The thread of an order holds nothing that its studio hasn't shown. */
+function markThreadsRead(target: MediaTarget): void {
+  const unread = threadsOf(target).filter((id) => threadMeta(id).unread);
+  for (const id of unread) updateThreadMeta(id, { unread: false });
+  if (unread.length > 0) renderPlace("sidebar");
+}
+
+/** Of a picture or video that was ordered in the prompt studio. */
+function threadsOf(target: TaskAttentionTarget): string[] {
+  if (target.kind !== "prompt-image-result" && target.kind !== "prompt-video-result") return [];
+  const ids = "sessionIds" in target ? target.sessionIds : [target.sessionId];
+  return ids.filter((id) => id !== null);
 }
 
 function placeOf(target: TaskAttentionTarget): string {

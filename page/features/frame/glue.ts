@@ -21,7 +21,7 @@ import { revealFolder } from "../../shell/system.ts";
 import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
 import { handleOpenSession } from "../../shell/threads/open-thread.ts";
 import { applyResponse } from "../../shell/threads/responses.ts";
-import { applySessionView } from "../../shell/threads/session-view.ts";
+import { applySessionView, leaveWelcomeSurface } from "../../shell/threads/session-view.ts";
 import type { PageServices } from "../panel.ts";
 
 const viewedSessionId = () => state.activeSessionId;
@@ -78,6 +78,11 @@ export const windowServices = (): Omit<PageServices, "open" | "load"> => ({
   ensureThread,
   applyResponse(response) {
     applyResponse(response);
+    render();
+  },
+  applyResponseInItsThread(response) {
+    leaveWelcomeSurface();
+    applyResponse(response, { allowSessionChange: true });
     render();
   },
   approvals: { isPending, show: openApprovalView, decided: approvalDecided },

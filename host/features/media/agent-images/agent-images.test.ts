@@ -314,7 +314,9 @@ test("a sprite run makes its first known action, and leaves a user who has moved
     host.runSpriteAnimate({ sourceImagePath: join(workspace, "hero.png"), actions });
   const running = run("fly", "walk", "run");
   const other = host.createSessionDraft().id;
-  expect(galleryItemsOf((await running).session, "image")).toMatchObject([{ label: "walk.png", status: "completed" }]);
+  const { session: made } = await running;
+  expect(made.title).toBe("hero.png · 行走");
+  expect(galleryItemsOf(made, "image")).toMatchObject([{ label: "walk.png", status: "completed" }]);
   expect(host.activeSessionId).toBe(other);
 
   for (const reason of ["without inline bytes: https://images.example/a.png", "did not return image bytes"]) {

@@ -2,17 +2,20 @@ import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { resolveSessionTitle } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { currentResponse } from "../../../sessions/state/live-session.ts";
+import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
 
-/** Runs a panel's order in a new thread. Afterwards the user is back where they were, unless they have moved on. */
+/** Runs a panel's order in a new thread, which is named after the wish. Afterwards the user is back where they were, unless they have moved on. */
 export async function runInOwnThread(
   host: CorvantaBackendHost,
   route: "figma_image" | "sprite_animate",
+  wish: string,
   run: (session: Session) => Promise<unknown>,
 ): Promise<SessionResponse> {
   const viewed = host.activeSessionId;
   const { id } = host.createSessionDraft();
+  changeSession(host, id, (session) => ({ title: resolveSessionTitle(session, wish) }));
   try {
     await executionContext.run(id, () => run(host.sessions.get(id)!));
     host.observeSpecialRouteLifecycle(id, route, undefined);

@@ -13,7 +13,7 @@ const MAX_IMAGES = 8;
 export function runFigmaImageGen(host: CorvantaBackendHost, request: GameUiRequest): Promise<SessionResponse> {
   const wish = request.prompt.trim();
   const sourceImagePath = request.sourceImagePath?.trim();
-  return runInOwnThread(host, "figma_image", (session) => {
+  return runInOwnThread(host, "figma_image", wish, (session) => {
     if (!wish) {
       const reason = "提示词为空，请输入要生成的界面/资产描述。";
       return host.finalizeCommandFailure(session, "figma-image-gen-empty", LABEL, "image_gen", reason);

@@ -3,6 +3,7 @@ import {
   type SpriteActionId,
   type SpriteAnimateRequest,
 } from "../../../../shared/media/panel-images.ts";
+import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { validateFigmaSourceImagePath } from "../../../actions/native/image-files.ts";
@@ -19,7 +20,7 @@ import { buildSpritePrompt, SPRITE_PROMPT_VERSION } from "./sprite-prompt.ts";
 const ACTION_IDS = SPRITE_ACTIONS.map(({ id }) => id);
 
 export function runSpriteAnimate(host: CorvantaBackendHost, request: SpriteAnimateRequest): Promise<SessionResponse> {
-  return runInOwnThread(host, "sprite_animate", (session) => {
+  return runInOwnThread(host, "sprite_animate", wishOf(host, request), (session) => {
     const refuse = (id: string, reason: string) =>
       host.finalizeCommandFailure(session, id, "Revuro Revazer", "sprite_animate", reason);
     const fault = validateFigmaSourceImagePath(request.sourceImagePath);
@@ -28,6 +29,15 @@ export function runSpriteAnimate(host: CorvantaBackendHost, request: SpriteAnima
     if (!action) return refuse("sprite-animate-empty-actions", "Select at least one sprite action.");
     return host.paidWork.track(runSpriteAnimateInternal(host, session.id, action, request));
   });
+}
+
+/** The picture and its movement, unless the user has described one. */
+function wishOf({ preferences }: CorvantaBackendHost, request: SpriteAnimateRequest): string {
+  const [id] = normalizeSpriteAnimateActions(request.actions, ACTION_IDS);
+  const action = SPRITE_ACTIONS.find((one) => one.id === id);
+  const label = preferences.language === "zh-CN" ? action?.label : action?.subLabel;
+  const names = [displayNameForPath(request.sourceImagePath), label].filter(Boolean).join(" · ");
+  return request.customPrompt?.trim() || names;
 }
 
 async function runSpriteAnimateInternal(

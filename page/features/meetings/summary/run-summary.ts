@@ -85,15 +85,22 @@ async function review(
   if (action === "promote") await promote(assistant, meetingDir, sourceId);
 }
 
-async function promote({ page, library }: Assistant, meetingDir: string, sourceId: string): Promise<void> {
+/** The approval gets a thread of its own: in another one it would stand below work that it has nothing to do with. */
+async function promote(assistant: Assistant, meetingDir: string, sourceId: string): Promise<void> {
+  const { page, library } = assistant;
   library.sayAbout(meetingDir, { text: t("staging"), tone: "busy" });
+  let sessionId: string | undefined;
   try {
-    await page.ensureThread();
-    const response = await page.api.promoteLlmWikiSources({ sourceIds: [sourceId], sessionId: page.viewedSessionId() });
-    const isStaged = !response.obstacle && response.pendingApproval;
+    ({ id: sessionId } = await page.api.createSessionDraft(page.workspacePath() || undefined));
+    await page.api.renameSession({ sessionId, title: displayNameForPath(meetingDir) });
+    const response = await page.api.promoteLlmWikiSources({ sourceIds: [sourceId], sessionId });
+    const isStaged = !response.obstacle && response.pendingApproval !== null;
     library.sayAbout(meetingDir, isStaged ? null : { text: t("notStaged"), tone: "error" });
-    if (!response.obstacle) page.applyResponse(response);
+    // Whoever has gone elsewhere meanwhile finds it in the list of threads.
+    if (isStaged) return assistant.isOpen ? page.applyResponseInItsThread(response) : page.applyResponse(response);
   } catch (error) {
     library.sayAbout(meetingDir, { text: t("stageFailed", { reason: errorReason(error) }), tone: "error" });
   }
+  // Nothing was asked in it; one that can't be deleted only stays in the list.
+  if (sessionId) await page.api.deleteSession({ sessionId }).catch(() => {});
 }

@@ -1,6 +1,18 @@
 import { expect, test } from "vitest";
+import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { setLanguage } from "../../../texts/texts.ts";
-import { compactThreadTitle, formatFullSessionTime } from "./thread-labels.ts";
+import { compactThreadTitle, formatFullSessionTime, orderedInStudio } from "./thread-labels.ts";
+
+const thread: RecentSessionSummary = {
+  id: "thread",
+  title: "",
+  lastPrompt: "",
+  updatedAt: "",
+  workspaceName: "",
+  workspacePath: "",
+  lifecycleState: "completed",
+  isRunning: false,
+};
 
 test.each([
   ["请帮我整理会议纪要，然后  发给团队", "整理会议纪要，然后 发给团队"],
@@ -11,6 +23,15 @@ test.each([
   ["请帮我", "新对话"],
 ])("%s is shown as %s", (title, shown) => {
   expect(compactThreadTitle(title)).toBe(shown);
+});
+
+test.each([
+  [{ title: "Prompt Corvanta · 请帮我画一只猫" }, "画一只猫"],
+  [{ title: "Prompt Corvanta · " }, null],
+  [{ title: "Prompt Corvanta · A cat", isNamed: true as const }, null],
+  [{ title: "A cat" }, null],
+])("what the studio was asked for in the thread %j", (changes, order) => {
+  expect(orderedInStudio({ ...thread, ...changes })).toBe(order);
 });
 
 test("a title without words is a new chat in the language of the page", () => {

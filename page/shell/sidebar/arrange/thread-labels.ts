@@ -27,5 +27,13 @@ export function compactThreadTitle(title: string): string {
 export const listedThreadTitle = (session: RecentSessionSummary): string =>
   session.isNamed ? session.title : compactThreadTitle(threadTitle(session));
 
+const studioPrefix = "Prompt Corvanta · ";
+
+/** What follows the studio's name in the title of a thread that it made; null for any other thread. */
+export function orderedInStudio({ title, isNamed }: RecentSessionSummary): string | null {
+  const order = title.startsWith(studioPrefix) && !isNamed && title.slice(studioPrefix.length).trim();
+  return order ? compactThreadTitle(order) : null;
+}
+
 export const formatFullSessionTime = (updatedAt: string): string =>
   Number.isNaN(Date.parse(updatedAt)) ? updatedAt : messageTimeLabel(updatedAt);

@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { classMap } from "lit-html/directives/class-map.js";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
-import { listedThreadTitle } from "../arrange/thread-labels.ts";
+import { listedThreadTitle, orderedInStudio } from "../arrange/thread-labels.ts";
 import { threadMeta } from "../marks-store.ts";
 import { t } from "../texts.ts";
 import { indicatorMark, threadIndicator } from "./indicators.ts";
@@ -19,7 +19,9 @@ export function createSidebarThreadButton(
   const active = session.id === markedThreadId();
   const running = indicator === "running";
   const warning = indicator === "warning";
-  const icon = pinned ? "ri-pushpin-fill" : showConversationIcon && "ti ti-message-circle";
+  const order = orderedInStudio(session);
+  const origin = order ? "ti ti-photo" : showConversationIcon && "ti ti-message-circle";
+  const icon = pinned ? "ri-pushpin-fill" : origin;
   const pinLabel = pinned ? t("sidebar.unpin") : t("sidebar.pin");
   return html`<div
     class=${classMap({ "thread-row": true, active, archived, running, unread, warning })}
@@ -29,7 +31,9 @@ export function createSidebarThreadButton(
   >
     <button type="button" class="row-main" data-control="open-thread" aria-current=${active}>
       ${icon ? html`<i class=${icon} aria-hidden="true"></i>` : null}
-      <span class="row-title"><span>${listedThreadTitle(session)}</span></span>
+      <span class="row-title"
+        ><span>${order ? html`<span class="unseen">Prompt Corvanta · </span>${order}` : listedThreadTitle(session)}</span></span
+      >
       ${indicator && indicator !== "unread" ? indicatorMark(indicator) : null}
       ${unread && !warning ? indicatorMark("unread") : null}
       <time class="aside" datetime=${session.updatedAt}>${formatSessionTime(session.updatedAt)}</time>
