@@ -128,5 +128,9 @@ export const approvalPolicyInEnglish = (label: string): string => reworded(label
 export function approvalDetailInEnglish(detail: string): string {
   if (feishuDocument[0].test(detail)) return detail.replace(...feishuDocument);
   const lines = detail.split("\n");
-  return lines.map((line) => reworded(line, detailLines)).join("\n");
+  const listed = /^(?:Files|Main files|Expected files|Documents)\b/;
+  return lines
+    .map((line) => reworded(line, detailLines))
+    .map((line) => (listed.test(line) ? line.replaceAll("、", ", ") : line))
+    .join("\n");
 }

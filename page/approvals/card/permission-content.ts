@@ -91,7 +91,7 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
     approval;
   if (skillInstall) return [skillInstall.previews.map(skillInstallOperation)];
   if (feishuDocumentCreate) return [[formatOperation("feishu_doc_create", feishuDocumentCreate)], t("feishuLibrary")];
-  // A project's fields alone don't tell the user what will happen.
+  // A project's fields alone don't tell the user what will happen, and its prompt to the model holds a whole skill.
   const explained = (name: string, fields: object) => [
     `${localizeApprovalTitle(approval.title)}\n${localizeApprovalDetail(approval.detail)}`,
     formatOperation(name, fields),
@@ -102,9 +102,10 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
     return [explained("node_project", project), projectDirectory];
   }
   if (websiteClonerEvidence) {
-    return [explained("website_cloner_evidence", websiteClonerEvidence), websiteClonerEvidence.targetUrl];
+    const { prompt, displayPrompt = prompt, ...evidence } = websiteClonerEvidence;
+    return [explained("website_cloner_evidence", { prompt: displayPrompt, ...evidence }), evidence.targetUrl];
   }
-  if (gameLiveDemo) return [explained("game_live_demo", gameLiveDemo)];
+  if (gameLiveDemo) return [explained("game_live_demo", { prompt: gameLiveDemo.displayPrompt ?? gameLiveDemo.prompt })];
   if (knowledgeBase) {
     const { articleId, title, targetPath, changeKind, diffText: diff, sourcePromotion, batch } = knowledgeBase;
     const write = { articleId, title, targetPath, changeKind, diff, sources: sourcePromotion?.sourceIds, batch };

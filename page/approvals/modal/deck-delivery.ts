@@ -49,8 +49,10 @@ export function appendPptDeliveryChoiceQuestion(
   { choose, respond, cancel }: DeckDeliveryActions,
 ): void {
   const offered = approval.pptCorvanta?.deliveryOptions?.filter(({ id }) => routeIds.includes(id)) ?? [];
-  const routes =
-    offered.length > 0 ? offered : routeIds.map((id) => ({ id, label: t(id), description: t(`${id}.description`) }));
+  const own = routeIds.map((id) => ({ id, label: t(id), description: t(`${id}.description`) }));
+  // The host words its options in Chinese.
+  const worded = currentLanguage() === "zh-CN" ? offered : own.filter(({ id }) => offered.some((one) => one.id === id));
+  const routes = worded.length > 0 ? worded : own;
   const identity = JSON.stringify([approval.sessionId, approval.id]);
   askQuestion(container, {
     key: JSON.stringify([identity, approval.ownershipRevision, currentLanguage(), routes]),

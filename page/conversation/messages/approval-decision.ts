@@ -13,3 +13,7 @@ export function effectiveApprovalDecision(approvalId: string | undefined, fallba
     fallback
   );
 }
+
+/** True when the turn's feed tells of the approval: with its card while it waits, and with one row afterwards. */
+export const isToldByFeed = (approvalId: string | undefined): boolean =>
+  approvalId !== undefined && state.taskTimeline.some(({ approvalRef }) => approvalRef?.approvalId === approvalId);

@@ -19,7 +19,7 @@ import { studios } from "../media/studios.ts";
 import { renderMarkdownInto } from "../text/markdown/render-markdown.ts";
 import { highlightConversationSkills } from "../text/streaming/skill-chips.ts";
 import type { Turn } from "../turn/turn.ts";
-import { effectiveApprovalDecision } from "./approval-decision.ts";
+import { effectiveApprovalDecision, isToldByFeed } from "./approval-decision.ts";
 import { isPromptExpanded, renderPrompt } from "./long-prompt.ts";
 import { attachmentsForRenderedMessage } from "./message-attachments.ts";
 import { renderMessageBlocks } from "./message-blocks.ts";
@@ -76,7 +76,8 @@ export function messageRenderSignature(message: SessionMessage, turn?: Turn): st
 
 function viewOfBlock(block: MessageBlock): unknown {
   if (block.kind === "image_gallery") return state.imageGalleryView[block.galleryId]?.startIndex ?? 0;
-  return block.kind === "approval" ? effectiveApprovalDecision(block.approvalId, block.decision) : null;
+  if (block.kind !== "approval") return null;
+  return isToldByFeed(block.approvalId) || effectiveApprovalDecision(block.approvalId, block.decision);
 }
 
 const legacyProposal = (message: SessionMessage) =>

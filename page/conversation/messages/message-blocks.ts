@@ -14,7 +14,7 @@ import { renderVideoGalleryBlock } from "../media/video-gallery.ts";
 import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
 import { createBlock, renderMarkdownInto } from "../text/markdown/render-markdown.ts";
 import { openReviewButton } from "../tools/pending-approval.ts";
-import { effectiveApprovalDecision } from "./approval-decision.ts";
+import { effectiveApprovalDecision, isToldByFeed } from "./approval-decision.ts";
 import { describeKnowledgeWrite } from "./knowledge-write-report.ts";
 import { groupReadEvidenceBlocks, renderReadEvidenceBlockGroup } from "./read-evidence.ts";
 
@@ -52,7 +52,9 @@ const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: B
     const { tone, title, lines } = describeKnowledgeWrite(report);
     container.append(callout(tone, title, ...lines));
   },
-  approval: (container, block) => container.append(approvalBlock(block)),
+  approval(container, block) {
+    if (!isToldByFeed(block.approvalId)) container.append(approvalBlock(block));
+  },
   callout: (container, { tone, title, detail }) => container.append(callout(tone, title, detail)),
   runtime: (container, { status, phase, next, blockingReason }) =>
     container.append(callout(status === "failed" ? "error" : "info", phase, ...new Set([blockingReason, next]))),

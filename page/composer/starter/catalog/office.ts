@@ -125,7 +125,7 @@ export const officeSceneCategories: readonly ThreadStarterCategory[] = [
         "board target",
         "项目拆解",
         "从目标到第一步",
-        "帮我把一个项目拆成可执行的计划。先问清目标、期限和人手，再列出里程碑、任务、依赖和验收标准，并指出最可能延误的环节。",
+        "帮我把一个项目拆成可执行的计划。目标、期限和人手写在下面；没写到的按常见情况假设，并标出来。请列出里程碑、任务、依赖和验收标准，指出最可能延误的环节。",
         "task-planner",
       ],
       [
@@ -140,7 +140,7 @@ export const officeSceneCategories: readonly ThreadStarterCategory[] = [
         "slide line",
         "述职汇报",
         "用事实讲清你的贡献",
-        "帮我做一份 10 页的季度述职演示文稿。先问我这个季度的目标、结果和关键数据，再按成果、方法、不足和下一步来组织。",
+        "帮我做一份 10 页的季度述职演示文稿，按成果、方法、不足和下一步来组织。目标、结果和关键数据写在下面；没写到的留出待填的位置，不要编造。",
         "ppt-corvanta",
       ],
       [

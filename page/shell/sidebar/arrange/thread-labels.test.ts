@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { setLanguage } from "../../../texts/texts.ts";
-import { compactThreadTitle, formatFullSessionTime, orderedInStudio } from "./thread-labels.ts";
+import { compactThreadTitle, formatFullSessionTime, orderedInStudio, threadTitle } from "./thread-labels.ts";
 
 const thread: RecentSessionSummary = {
   id: "thread",
@@ -23,6 +23,15 @@ test.each([
   ["请帮我", "新对话"],
 ])("%s is shown as %s", (title, shown) => {
   expect(compactThreadTitle(title)).toBe(shown);
+});
+
+test.each([
+  ["/ppt-corvanta 季度述职", "季度述职"],
+  ["/ppt-corvanta", "/ppt-corvanta"],
+  ["/etc/hosts is empty", "/etc/hosts is empty"],
+  ["New task for site", "新对话"],
+])("the title %s reads %s", (title, shown) => {
+  expect(threadTitle({ title, workspacePath: "/work/site" })).toBe(shown);
 });
 
 test.each([

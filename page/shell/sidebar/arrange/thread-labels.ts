@@ -7,9 +7,11 @@ import { t } from "../texts.ts";
 export const lifecycleLabel = (state: SessionLifecycleState, isCancelled = false): string =>
   t(`lifecycle.${isCancelled ? "cancelled" : state}`);
 
-/** The host names a thread by its folder until somebody finds a better title. */
+/** The host names a thread by its folder until somebody finds a better title: its first prompt, which may call a skill. */
 export const threadTitle = ({ title, workspacePath }: { title: string; workspacePath: string }): string =>
-  title === `New task for ${displayNameForPath(workspacePath)}` ? t("contextThread") : title;
+  title === `New task for ${displayNameForPath(workspacePath)}`
+    ? t("contextThread")
+    : title.replace(/^\/[a-z][\w-]*\s+(?=\S)/i, "");
 
 /** The title without the phrase of courtesy and the long path with which a first prompt often begins. */
 export function compactThreadTitle(title: string): string {

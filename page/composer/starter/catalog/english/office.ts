@@ -64,7 +64,7 @@ export const officeInEnglish: Readonly<Record<string, PresetWords>> = {
   "plan-project": [
     "Plan a project",
     "From goal to first step",
-    "Help me break a project into a workable plan. Ask about the goal, deadline and people first, then list milestones, tasks, dependencies and acceptance criteria, and say where delay is most likely.",
+    "Help me break a project into a workable plan. Its goal, deadline and people are below; assume what I left out, and mark it. List milestones, tasks, dependencies and acceptance criteria, and say where delay is most likely.",
   ],
   "plan-weekly": [
     "Weekly report",
@@ -74,7 +74,7 @@ export const officeInEnglish: Readonly<Record<string, PresetWords>> = {
   "plan-review": [
     "Quarterly review",
     "Show what you achieved",
-    "Help me make a 10-slide presentation for my quarterly review. Ask about my goals, results and key figures first, then arrange it by results, methods, shortcomings and next steps.",
+    "Help me make a 10-slide presentation for my quarterly review, arranged by results, methods, shortcomings and next steps. My goals, results and key figures are below; leave gaps for what is missing, and invent nothing.",
   ],
   "plan-week": [
     "Plan the week",
