@@ -116,8 +116,8 @@ test("a click marks a thread at once and opens it a moment later; a double click
 test("whoever types right after a click writes to the thread that they clicked", async () => {
   el.composer.contentEditable = "true";
   await userEvent.click(row("b"));
-  await userEvent.keyboard("好");
-  expect([state.session?.id, el.composer.textContent]).toEqual(["b", "好"]);
+  await userEvent.keyboard("k");
+  expect([state.session?.id, el.composer.textContent]).toEqual(["b", "k"]);
 });
 
 test("a new thread that is started right after a click on another one stays", () => {

@@ -31,7 +31,7 @@ test.each([
   ["/etc/hosts is empty", "/etc/hosts is empty"],
   ["New task for site", "新对话"],
 ])("the title %s reads %s", (title, shown) => {
-  expect(threadTitle({ title, workspacePath: "/work/site" })).toBe(shown);
+  expect(threadTitle({ title, workspacePath: "/projects/site" })).toBe(shown);
 });
 
 test.each([
