@@ -12,6 +12,7 @@ import { encodeLike } from "../../core/encode-text.ts";
 import { canonicalPath } from "../../core/path-identity.ts";
 import { writeFileBeside } from "../../core/storage/atomic-file.ts";
 import { readCheckedFile } from "../../core/storage/real-file.ts";
+import { untilFree } from "../../core/storage/until-free.ts";
 import { changedLines, uncounted } from "./changed-lines.ts";
 import { shownDiff } from "./shown-diff.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
@@ -98,10 +99,12 @@ async function putBytes(
   const mode = existing ? existing.mode & 0o777 : undefined;
   const putInPlace = async (temporary: string) => {
     if (mode !== undefined) await chmod(temporary, mode);
-    check?.();
-    // The name may lead elsewhere by now, and then nobody has allowed this place.
-    if (canonicalPath(destination) !== path) throw new Error(`${destination} was replaced while it was written.`);
-    renameSync(temporary, path);
+    await untilFree(() => {
+      check?.();
+      // The name may lead elsewhere by now, and then nobody has allowed this place.
+      if (canonicalPath(destination) !== path) throw new Error(`${destination} was replaced while it was written.`);
+      renameSync(temporary, path);
+    });
   };
   await writeFileBeside(path, bytes, putInPlace, { mode });
   if (!bytes.equals(await readFile(path))) throw new Error(`File verification failed for ${destination}.`);

@@ -13,6 +13,7 @@ import {
 } from "node:fs";
 import { copyFile, mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { untilFree, untilFreeSync } from "./until-free.ts";
 
 /** A list holds the pieces of a large file, which are written without being joined. */
 type FileContent = string | Uint8Array | readonly Uint8Array[];
@@ -27,7 +28,7 @@ export interface AtomicFileOptions {
 
 /** Puts the content in place of the file in one step: whoever reads it finds the old or the new one whole. */
 export async function writeFileAtomic(path: string, content: FileContent, options: AtomicFileOptions = {}) {
-  await writeFileBeside(path, content, (temporary) => rename(temporary, path), options);
+  await writeFileBeside(path, content, (temporary) => untilFree(() => rename(temporary, path)), options);
 }
 
 /** Writes a new file beside the path and hands its name to `settle`, which puts it in place or leaves it to be removed. */
@@ -60,7 +61,7 @@ export async function copyFileAtomic(source: string, destination: string): Promi
   const temporary = join(dirname(destination), `.${randomUUID()}.tmp`);
   try {
     await copyFile(source, temporary);
-    await rename(temporary, destination);
+    await untilFree(() => rename(temporary, destination));
   } finally {
     await rm(temporary, { force: true });
   }
@@ -78,7 +79,7 @@ export function writeFileAtomicSync(path: string, content: FileContent, options:
     } finally {
       closeSync(file);
     }
-    renameSync(temporary, path);
+    untilFreeSync(() => renameSync(temporary, path));
   } finally {
     rmSync(temporary, { force: true });
   }

@@ -3,6 +3,7 @@ import { link, open, rm } from "node:fs/promises";
 import { isVelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import { isVelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
 import { temporaryName, writeFileAtomicSync, writeFileBeside } from "./atomic-file.ts";
+import { untilFree } from "./until-free.ts";
 
 /** Fails on a document that must not take the place of the stored one. */
 export function validatePersistedWorkbenchState(document: object): void {
@@ -52,10 +53,12 @@ export class WorkbenchStateWriter {
       const replaced = temporaryName(storageFile);
       await link(storageFile, replaced).catch(() => {});
       try {
-        if (revision <= this.committedRevision) return;
-        // Without a wait after the test: another write could come in between.
-        renameSync(temporary, storageFile);
-        this.committedRevision = revision;
+        await untilFree(() => {
+          if (revision <= this.committedRevision) return;
+          // Without a wait after the test: another write could come in between.
+          renameSync(temporary, storageFile);
+          this.committedRevision = revision;
+        });
       } finally {
         await removeWithoutWaiting(replaced);
       }

@@ -6,6 +6,7 @@ import { AUDIO_MIME_TYPES } from "../../../shared/meetings/audio-formats.ts";
 import { twoDigits } from "../../../shared/meetings/elapsed.ts";
 import { MeetingRecordingManifest } from "../../../shared/meetings/records.ts";
 import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
+import { untilFree } from "../../core/storage/until-free.ts";
 import { firstFreeName } from "../knowledge/vault/article-id.ts";
 import { Refusal } from "./results.ts";
 
@@ -83,6 +84,6 @@ export function writeManifest(meetingDir: string, manifest: MeetingRecordingMani
 export async function writeTranscript(meetingDir: string, extension: ".md" | ".vtt", text: string): Promise<string> {
   const [temporary, path] = [join(meetingDir, `transcript${extension}.tmp`), transcriptPath(meetingDir, extension)];
   await writeFile(temporary, text, { flush: true });
-  await rename(temporary, path);
+  await untilFree(() => rename(temporary, path));
   return path;
 }

@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node
 import { dirname } from "node:path";
 import type { Bounds, DesktopWindow, WindowMode } from "../../../desktop/desktop-runtime.ts";
 import { isRecord } from "../../../shared/rules.ts";
+import { untilFreeSync } from "../../core/storage/until-free.ts";
 
 export interface MainWindowState {
   schemaVersion: 1;
@@ -94,7 +95,7 @@ export function writeMainWindowState(file: string, state: MainWindowState): void
   mkdirSync(dirname(file), { recursive: true });
   try {
     writeFileSync(temporary, JSON.stringify(state));
-    renameSync(temporary, file);
+    untilFreeSync(() => renameSync(temporary, file));
   } catch (error) {
     try {
       rmSync(temporary, { force: true });

@@ -1,5 +1,6 @@
 import * as nodeFiles from "node:fs";
 import { isAbsolute, join, relative, resolve } from "node:path";
+import { untilFreeSync } from "../../../core/storage/until-free.ts";
 
 /** What the records need of a file system. */
 export type SyncFiles = Pick<
@@ -35,7 +36,7 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
       throw error;
     }
   }
-  const putInPlace = (name: string) => fs.renameSync(temporary(name), pathOf(name));
+  const putInPlace = (name: string) => untilFreeSync(() => fs.renameSync(temporary(name), pathOf(name)));
 
   /** Null if the file is missing. */
   function readBytes(name: string): Buffer | null {

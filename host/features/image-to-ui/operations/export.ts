@@ -4,6 +4,7 @@ import { open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { ImageToUiZipExport } from "../../../../shared/image-to-ui/operations.ts";
 import { textStart } from "../../../core/cut-text.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import { ImageToUiError } from "../failure.ts";
 import type { ImageToUiWorkspace } from "./workspace.ts";
 
@@ -57,7 +58,7 @@ async function replaceFile(path: string, content: string | Uint8Array, mode?: nu
     } finally {
       await file.close();
     }
-    await rename(temporary, path);
+    await untilFree(() => rename(temporary, path));
   } finally {
     await rm(temporary, { force: true });
   }

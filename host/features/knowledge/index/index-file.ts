@@ -7,6 +7,7 @@ import type { KnowledgeIndexProblem } from "../../../../shared/knowledge/questio
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { writeFileBeside } from "../../../core/storage/atomic-file.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { isSameFile } from "../vault/vault-files.ts";
 
@@ -59,7 +60,7 @@ export class IndexFile {
   async write(entries: readonly IndexEntry[]): Promise<void> {
     await writeFileBeside(this.path, encode(textOf(entries)), (written) =>
       this.#inTurn(async () => {
-        await rename(written, this.path);
+        await untilFree(() => rename(written, this.path));
         this.#known = { stats: await stat(this.path), index: indexOf(entries) };
       }),
     );
