@@ -15,7 +15,8 @@ import { createStandIns } from "./practice/stand-ins.ts";
 
 const { version } = JSON.parse(readFileSync(join(checkout, "package.json"), "utf8")) as { version: string };
 const data = developmentData(checkout);
-const hidden = process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+const hidden = !hasDisplay || process.env.CORVANTA_HIDDEN === "1";
 const desktop = createCheckoutRuntime({
   profile: data.userData,
   applicationFolder: checkout,
@@ -52,6 +53,4 @@ await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
   builtFolder,
   standIns: createStandIns(practiceServices, data.localAppRoot, process.env),
 });
-console.log(
-  `Corvanta is open${hidden ? ", hidden, since there is no display" : ""}. Its data lies in ${data.localAppRoot}`,
-);
+console.log(`Corvanta is open${hidden ? ", hidden" : ""}. Its data lies in ${data.localAppRoot}`);

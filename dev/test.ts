@@ -4,6 +4,8 @@ import { spawnSync } from "node:child_process";
 import { globSync } from "node:fs";
 import { buildHost } from "./build/build-host.ts";
 import { buildPage } from "./build/build-page.ts";
+import { checkout } from "./build/when-outdated.ts";
+import { pythonLibraries } from "./setup/python-libraries.ts";
 
 const words = process.argv.slice(2);
 
@@ -13,7 +15,8 @@ if (words.length === 0) check();
 const walks = globSync("tests/**/*.test.ts");
 if (words.length === 0 || walks.some((walk) => words.some((word) => walk.includes(word))))
   await Promise.all([buildPage(), buildHost()]);
-run("vitest", ["run", ...(words.length === 0 ? ["--reporter=dot"] : words)]);
+const libraries = pythonLibraries(checkout);
+run("vitest", ["run", ...(words.length === 0 ? ["--reporter=dot"] : words)], libraries);
 if (words.length > 0) check();
 
 function check(): void {
@@ -21,9 +24,9 @@ function check(): void {
   run("biome", ["check", "--error-on-warnings"]);
 }
 
-function run(program: string, args: string[]): void {
+function run(program: string, args: string[], settings = {}): void {
   // Building has set this to "production", in which tests would load other packages than they expect.
-  const env = { ...process.env, NODE_ENV: undefined };
+  const env = { ...process.env, ...settings, NODE_ENV: undefined };
   const { status } = spawnSync(program, args, { stdio: "inherit", env, shell: process.platform === "win32" });
   if (status !== 0) process.exit(status ?? 1);
 }

@@ -52,7 +52,7 @@ export async function beginWalk(gatewayOptions?: StandInGatewayOptions): Promise
         ...process.env,
         CORVANTA_DEV_DATA_ROOT: dataFolder,
         CORVANTA_GATEWAY_ORIGIN: gateway.origin,
-        DISPLAY: "",
+        CORVANTA_HIDDEN: "1",
         ...env,
       },
       detached: true,

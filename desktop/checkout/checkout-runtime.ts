@@ -29,7 +29,7 @@ import { createNotifications } from "./system/notifications.ts";
 import { watchPower } from "./system/power.ts";
 import { createSecureStorage } from "./system/secure-storage.ts";
 import { claimSingleInstance, type SingleInstance } from "./system/single-instance.ts";
-import { systemPrograms } from "./system/system-programs.ts";
+import { createSystemPrograms } from "./system/system-programs.ts";
 import { readWindowLook, rememberWindowLook } from "./window-look.ts";
 
 export interface CheckoutOptions {
@@ -283,7 +283,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     clipboard: createClipboard(mainPage),
     secureStorage: createSecureStorage(join(options.profile, "secure-storage.key")),
     notifications: createNotifications(mainPage),
-    system: options.system ?? systemPrograms,
+    system: options.system ?? createSystemPrograms(),
     appearance: {
       get dark() {
         return dark;

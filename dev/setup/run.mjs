@@ -13,13 +13,16 @@ bringPackages();
 bringSystemPrograms();
 
 const binaries = join(checkout, "node_modules", ".bin");
+const isWindows = process.platform === "win32";
+// A shell would take a folder with a space in its name for two words, and stand between the program and Ctrl+C.
+const node = isWindows ? join(checkout, "node_modules", "node", "bin", "node.exe") : join(binaries, "node");
 const flags = [
   "--disable-warning=ExperimentalWarning",
   // The collector stops the host while it copies the young objects that are still in use. Left to grow, their space
   // makes that a tenth of a second whenever much is read and kept, such as a large knowledge base.
   "--max-semi-space-size=4",
 ];
-const child = spawn(join(binaries, "node"), [...flags, script, ...rest], {
+const child = spawn(node, [...flags, script, ...rest], {
   cwd: checkout,
   stdio: "inherit",
   env: {
@@ -28,10 +31,10 @@ const child = spawn(join(binaries, "node"), [...flags, script, ...rest], {
     // Keeps what Node has made of the sources, which saves a start some hundred milliseconds.
     NODE_COMPILE_CACHE: join(checkout, "node_modules", ".cache", "node"),
   },
-  shell: process.platform === "win32",
 });
 // The terminal sends its signals to the whole group; the script ends in its own order, and this process with it.
-for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => child.kill(signal));
+// Windows has no signals to pass on: `kill` would end the script in the middle of its work.
+for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => isWindows || child.kill(signal));
 child.on("exit", (code, signal) => process.exit(signal ? 1 : code));
 
 function bringPackages() {

@@ -2,13 +2,13 @@ import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { delimiter, join } from "node:path";
 
-/** What the application and its tests call, with the package of each; `windows` names other commands, or none. */
+/** What the application and its tests call, with the package of each. One without `winget` isn't used on Windows. */
 const needed = [
-  { name: "ripgrep", commands: ["rg"], debian: "ripgrep", brew: "ripgrep" },
-  { name: "zsh", commands: ["zsh"], windows: [], debian: "zsh", brew: "zsh" },
-  { name: "git", commands: ["git"], debian: "git", brew: "git" },
-  { name: "ffmpeg", commands: ["ffmpeg"], debian: "ffmpeg", brew: "ffmpeg" },
-  { name: "Python 3", commands: ["python3"], windows: ["python3", "python", "py"], debian: "python3", brew: "python3" },
+  { name: "ripgrep", commands: ["rg"], debian: "ripgrep", brew: "ripgrep", winget: "BurntSushi.ripgrep.MSVC" },
+  { name: "zsh", commands: ["zsh"], debian: "zsh", brew: "zsh" },
+  { name: "git", commands: ["git"], debian: "git", brew: "git", winget: "Git.Git" },
+  { name: "ffmpeg", commands: ["ffmpeg"], debian: "ffmpeg", brew: "ffmpeg", winget: "Gyan.FFmpeg" },
+  { name: "Python 3", commands: ["python3"], debian: "python3", brew: "python3", winget: "Python.Python.3.13" },
 ];
 const browser = {
   name: "Chromium",
@@ -48,15 +48,24 @@ export function bringSystemPrograms() {
 }
 
 function installAdvice(missing) {
-  if (process.platform === "win32") return "Install what is missing and put it on the PATH.";
+  if (process.platform === "win32")
+    return `Install with: winget install ${missing.map((entry) => entry.winget).join(" ")}\nThen open a new terminal.`;
   if (process.platform === "darwin")
     return `Install with: brew install ${missing.map((entry) => entry.brew).join(" ")}`;
   return `Install with: sudo apt-get install ${missing.map((entry) => entry.debian).join(" ")}`;
 }
 
-function isMissing(entry) {
-  const commands = (process.platform === "win32" && entry.windows) || entry.commands;
-  return commands.length > 0 && !commands.some(isOnPath);
+function isMissing({ name, commands, winget }) {
+  if (process.platform !== "win32") return !commands.some(isOnPath);
+  return name === "Python 3" ? !hasWindowsPython() : winget !== undefined && !commands.some(isOnPath);
+}
+
+/** Windows has an alias of this name also without a Python, where it only opens the store. So it has to run. */
+function hasWindowsPython() {
+  return ["python3.exe", "python.exe", "py.exe"].some((command) => {
+    const { status, stdout } = spawnSync(command, ["--version"], { encoding: "utf8", windowsHide: true });
+    return status === 0 && stdout.startsWith("Python 3");
+  });
 }
 
 function findMissing() {

@@ -8,7 +8,10 @@ import { expect, onTestFinished, test } from "vitest";
 function complaint(platform: string, programs: readonly string[]): string {
   const folder = mkdtempSync(join(tmpdir(), "corvanta-path-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
-  for (const name of programs) writeFileSync(join(folder, name), "");
+  for (const program of programs) {
+    const [name = "", says = ""] = program.split(": ");
+    writeFileSync(join(folder, name), `#!/bin/sh\n${says ? `echo ${says}` : "exit 1"}\n`, { mode: 0o755 });
+  }
   const script = `
     const { bringSystemPrograms } = await import(${JSON.stringify(new URL("system-programs.mjs", import.meta.url))});
     Object.defineProperty(process, "platform", { value: "${platform}" });
@@ -18,11 +21,11 @@ function complaint(platform: string, programs: readonly string[]): string {
 }
 
 test.each([
-  ["win32", ["rg.exe", "git.exe", "ffmpeg.exe", "python.exe"], "none"],
+  ["win32", ["rg.exe", "git.exe", "ffmpeg.exe", "python.exe: Python 3.13.1"], "none"],
   [
     "win32",
-    ["git.exe", "ffmpeg.exe", "py.exe"],
-    "Corvanta needs ripgrep. Install what is missing and put it on the PATH.",
+    ["git.exe", "ffmpeg.exe", "python.exe"],
+    "Corvanta needs ripgrep, Python 3. Install with: winget install BurntSushi.ripgrep.MSVC Python.Python.3.13\nThen open a new terminal.",
   ],
   ["darwin", ["rg", "zsh", "git", "ffmpeg", "python3"], "none"],
   ["darwin", ["rg", "zsh", "git", "python3"], "Corvanta needs ffmpeg. Install with: brew install ffmpeg"],

@@ -253,8 +253,8 @@ export function pageScript(options: PageScriptOptions): void {
       if (event.defaultPrevented || event.isComposing) return;
       if (["F1", "F7"].includes(event.key) || (event.altKey && event.key === "Home")) event.preventDefault();
       if (event.altKey || !(event.ctrlKey || event.metaKey)) return;
-      const isOwn = isApplication && options.shortcuts.includes(keys);
-      // On a Mac, Control with a letter edits text.
+      const isOwn = isApplication && event.metaKey === isMac && options.shortcuts.includes(keys);
+      // On a Mac, Control with a letter moves the caret or edits text.
       if (isOwn || (browserKeys.test(keys) && event.metaKey === isMac)) event.preventDefault();
       if (isOwn) void desktop({ kind: "shortcut", keys });
     };

@@ -3,28 +3,65 @@ import { stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { SystemPrograms } from "../../desktop-runtime.ts";
 
-const opener = { darwin: "open", win32: "explorer.exe" }[process.platform as string] ?? "xdg-open";
+interface Call {
+  program: string;
+  args: string[];
+  /** For a program of Windows that reads its command line in its own way. */
+  isVerbatim?: boolean;
+}
 
-export const systemPrograms: SystemPrograms = {
-  openAddress: (address) => start(opener, [address]),
-  async openPath(path) {
-    return (await start(opener, [path])) ? "" : `No program on this machine opens ${path}`;
-  },
-  async revealPath(path) {
-    if (process.platform === "darwin") return start(opener, ["-R", path]);
-    if (process.platform === "win32") return start(opener, [`/select,${path}`]);
+interface Openers {
+  address(address: string): Call;
+  path(path: string): Call;
+  reveal(path: string): Call | Promise<Call>;
+}
+
+const otherOpeners: Openers = {
+  address: (address) => ({ program: "xdg-open", args: [address] }),
+  path: (path) => ({ program: "xdg-open", args: [path] }),
+  async reveal(path) {
     const isFolder = await stat(path).then((entry) => entry.isDirectory());
-    return start(opener, [isFolder ? path : dirname(path)]);
+    return { program: "xdg-open", args: [isFolder ? path : dirname(path)] };
   },
 };
 
-function start(program: string, args: string[]): Promise<boolean> {
-  return new Promise((resolve) => {
-    const child = spawn(program, args, { detached: true, stdio: "ignore" });
-    child.once("error", () => resolve(false));
-    child.once("spawn", () => {
+const openers: Partial<Record<NodeJS.Platform, Openers>> = {
+  darwin: {
+    address: (address) => ({ program: "open", args: [address] }),
+    path: (path) => ({ program: "open", args: [path] }),
+    reveal: (path) => ({ program: "open", args: ["-R", path] }),
+  },
+  win32: {
+    // The file manager takes an address with a query for a folder.
+    address: (address) => ({ program: "rundll32.exe", args: ["url.dll,FileProtocolHandler", address] }),
+    path: (path) => ({ program: "explorer.exe", args: [path] }),
+    reveal: (path) => ({ program: "explorer.exe", args: [`/select,"${path}"`], isVerbatim: true }),
+  },
+};
+
+/** Whoever finds no program to open something says so within this time; others may run as long as what they opened. */
+const refusalMs = 2_000;
+
+export function createSystemPrograms(platform = process.platform): SystemPrograms {
+  const { address: openerOf, path: pathOpener, reveal } = openers[platform] ?? otherOpeners;
+  return {
+    openAddress: (address) => start(openerOf(address)),
+    openPath: async (path) => ((await start(pathOpener(path))) ? "" : `No program on this machine opens ${path}`),
+    revealPath: async (path) => start(await reveal(path)),
+  };
+
+  function start({ program, args, isVerbatim }: Call): Promise<boolean> {
+    return new Promise((resolve) => {
+      const child = spawn(program, args, { detached: true, stdio: "ignore", windowsVerbatimArguments: isVerbatim });
+      const timer = setTimeout(resolve, refusalMs, true);
+      const settle = (isOpen: boolean) => {
+        clearTimeout(timer);
+        resolve(isOpen);
+      };
+      child.once("error", () => settle(false));
+      // The programs of Windows end with any code.
+      child.once("exit", (code) => settle(platform === "win32" || code === 0));
       child.unref();
-      resolve(true);
     });
-  });
+  }
 }

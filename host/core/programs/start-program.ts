@@ -64,7 +64,8 @@ export function startProgram(
   const batchFile = batchFileInvocation(hostPlatform(), program, args);
   const child = spawn(batchFile?.executable ?? program, batchFile?.args ?? args, {
     cwd,
-    env,
+    // Python on Windows would write the system's own character set.
+    env: hostPlatform() === "win32" ? { PYTHONUTF8: "1", ...(env ?? process.env) } : env,
     stdio: [stdin, "pipe", "pipe", ...Array<"pipe">(extraPipes).fill("pipe")],
     detached: hostPlatform() !== "win32",
     windowsHide: true,
