@@ -123,6 +123,17 @@ test("a command comes with what the model says of it, and the host's own first s
   expect(note()).toBeUndefined();
 });
 
+test("a commit names its files and the project's programs, and can be made without these", async () => {
+  const programs = [{ name: ".git/hooks/pre-commit", stamp: "1" }];
+  const commit = { fileCount: 23, files: ["a.txt", "b.txt"], programs };
+  show({ approval: approval({ kind: "commit", commitMessage: "Try", commit }) });
+  for (const line of ["a.txt", "另有 21 个文件", ".git/hooks/pre-commit"]) expect(root.textContent).toContain(line);
+  await page.getByRole("button", { name: "提交但不运行它们" }).click();
+  expect(resolve).toHaveBeenLastCalledWith("approve", "once", undefined, true);
+  show({ approval: approval({ kind: "commit", commitMessage: "Try", commit: { ...commit, programs: [] } }) });
+  expect(enabled()).toEqual(["reject", "approve"]);
+});
+
 test("the conversation holds still while the card's details are open", () => {
   Object.assign(state, { pendingApproval: view.approval, session: { id: view.sessionId } });
   expect(currentInlineApprovalIsBeingReviewed()).toBe(false);

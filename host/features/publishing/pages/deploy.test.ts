@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -77,6 +78,39 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html"]);
   expect(hostile.harm([...site.values()].map(({ bytes }) => String(bytes)))).toEqual(noHarm);
   await expect(publish("html-file", join(hostile.workspace, "linked.html"))).rejects.toThrow("leads out of its folder");
+});
+
+test("keys and passwords stay behind by their names or their content, and a page about them doesn't", async () => {
+  const { publish } = await start();
+  const key = execFileSync("openssl", ["genpkey", "-algorithm", "ed25519"], { encoding: "utf8" });
+  const rsaKey = execFileSync("openssl", ["genrsa", "2048"], { encoding: "utf8", stdio: ["ignore", "pipe", "ignore"] });
+  const secret = {
+    id_rsa: "x",
+    "backup/id_ed25519_work": "x",
+    ".ssh/config": "x",
+    "credentials.json": "x",
+    "api/service-account-live.json": "x",
+    "prod.env": "x",
+    "cert/store.p12": "x",
+    "notes.txt": `The key:\n${rsaKey}`,
+    "config.js": `export default ${JSON.stringify({ private_key: rsaKey })}`,
+    "short.key": key,
+  };
+  const site = {
+    "index.html": "<h1>Home</h1>",
+    "credentials/index.html": "Our certificates",
+    "id_rsa.pub": "ssh-rsa AAAA",
+    "guide.html": "<pre>-----BEGIN RSA PRIVATE KEY-----\nMIIEpAIB…\n-----END RSA PRIVATE KEY-----</pre>",
+    "library.js": 'const start = "-----BEGIN PRIVATE KEY-----"; read(start);',
+    "tokens.json": '{"color":"teal"}',
+  };
+  const { paths, withheld } = await publish("built-static-directory", folderWith({ ...secret, ...site }));
+  expect(paths).toEqual(
+    Object.keys(site)
+      .map((name) => `/${name}`)
+      .sort(),
+  );
+  expect(withheld.sort()).toEqual(Object.keys(secret).sort());
 });
 
 test("a project is built without the user's keys, and the folder that it wrote is published", async () => {

@@ -2,8 +2,9 @@
 import { constants } from "node:fs";
 import { copyFile, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, sep } from "node:path";
 import { mapInSlices } from "../../../core/time-slices.ts";
+import { holdsPrivateKey, isSecretName } from "./secret-files.ts";
 
 export const WORKING_FOLDER = ".quenvara-cloudflare-pages";
 
@@ -13,11 +14,9 @@ export type FindSiteFile = (folder: string, path: string) => string | undefined;
 const skippedByWrangler = new Set(["node_modules", ".git", ".DS_Store"]);
 /** They hold local paths, the account's address, and earlier copies of pages. */
 const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
-const SECRET_NAME = /^\.(?:env|dev\.vars|npmrc)(?:\.|$)/i;
 
 /** True for a file or folder that is never meant for the public, wherever it lies. */
-export const isPrivateName = (name: string): boolean =>
-  name === ".git" || ownFolders.has(name) || SECRET_NAME.test(name);
+export const isPrivateName = (name: string): boolean => name === ".git" || ownFolders.has(name) || isSecretName(name);
 
 /** Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. */
 export async function withSiteFolder<Result>(
@@ -28,11 +27,16 @@ export async function withSiteFolder<Result>(
   const entries = await listEntries(folder, "");
   const files = await mapInSlices(
     entries.filter(({ name }) => !ownFolders.has(name)),
-    ({ name, path }) => ({ path, realPath: SECRET_NAME.test(name) ? undefined : findFile(folder, path) }),
+    async ({ path }) => {
+      const realPath = path.split(sep).some(isSecretName) ? undefined : findFile(folder, path);
+      return { path, realPath: realPath && !(await holdsPrivateKey(realPath)) ? realPath : undefined };
+    },
   );
   const withheld = files.filter(({ realPath }) => !realPath).map(({ path }) => path);
   if (withheld.includes("index.html")) {
-    throw new Error(`This file is protected, or is a link that leads out of its folder: ${join(folder, "index.html")}`);
+    throw new Error(
+      `This file is protected, holds a private key, or is a link that leads out of its folder: ${join(folder, "index.html")}`,
+    );
   }
   if (withheld.length === 0 && files.length === entries.length) return publish(folder, withheld);
 

@@ -4,6 +4,7 @@ import type { R2UploadProgress, R2UploadRequest, R2UploadResponse } from "../../
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
+import { holdsPrivateKey } from "../pages/secret-files.ts";
 import { isPrivateName } from "../pages/site-files.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { whilePublishing } from "../runs.ts";
@@ -50,8 +51,9 @@ export async function pickR2Uploads(host: CorvantaBackendHost, mode: "files" | "
   async function filesAt(path: string): Promise<string[]> {
     const kind = await stat(path);
     if (!kind.isDirectory()) return kind.isFile() ? [path] : [];
-    const isOpen = (file: string) => !host.findProjectFile(path, file, Infinity).refusal;
-    return (await mapInSlices(await filesIn(path), (file) => (isOpen(file) ? [file] : []))).flat();
+    const isPublic = async (file: string) =>
+      !host.findProjectFile(path, file, Infinity).refusal && !(await holdsPrivateKey(file));
+    return (await mapInSlices(await filesIn(path), async (file) => ((await isPublic(file)) ? [file] : []))).flat();
   }
   return (await Promise.all(chosen.map((path) => filesAt(path).catch(() => [])))).flat();
 }

@@ -41,7 +41,14 @@ test("a picked folder goes into a new bucket, each file under its own address, p
 test("a picked folder brings no secrets, no repository and no deployment records", async () => {
   const { host, desktop } = await startPublishingHost();
   const kept = [".well-known/a.txt", "logo.png"];
-  const left = [".env", "api/.env.local", ".git/config", ".quenvara-cloudflare-pages/site/DEPLOYMENT.md"];
+  const left = [
+    "id_rsa",
+    ".ssh/config",
+    ".env",
+    "api/.env.local",
+    ".git/config",
+    ".quenvara-cloudflare-pages/site/DEPLOYMENT.md",
+  ];
   const folder = folderWith(Object.fromEntries([...kept, ...left].map((name) => [name, "x"])));
   desktop.answers.push(folder);
   expect((await host.pickR2Uploads("folder")).sort()).toEqual(kept.map((name) => join(folder, name)));
