@@ -31,8 +31,9 @@ export function approvedCalls({ providerContinuation, filePermission }: Approval
 /** Why the model runs its command, in its own words. The host may ask for another first, such as to install a package. */
 export function statedPurpose(approval: ApprovalRequest): string {
   const [call] = approval.commandId?.startsWith("tool-run-command") ? approvedCalls(approval) : [];
-  const description = call?.input.description;
-  return typeof description === "string" ? visibleName(description.trim().slice(0, longestPurpose)) : "";
+  const { command, description } = call?.input ?? {};
+  if (typeof description !== "string" || description === command) return "";
+  return visibleName(description.trim().slice(0, longestPurpose));
 }
 
 export function permissionApprovalContent(approval: ApprovalRequest): PermissionContent {
