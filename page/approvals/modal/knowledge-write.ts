@@ -31,6 +31,7 @@ const t = defineTexts({
   },
   lostLines: { "zh-CN": "将丢失 {count} 行", "en-US": "Loses lines: {count}" },
   lost: { "zh-CN": "现有条目中的这些内容将被替换：", "en-US": "These parts of the present article are replaced:" },
+  next: { "zh-CN": "新的内容：", "en-US": "The new text:" },
   diff: { "zh-CN": "文本差异", "en-US": "Text diff" },
   noDiff: { "zh-CN": "没有文本差异。", "en-US": "No text diff." },
 });
@@ -99,6 +100,8 @@ export function renderKnowledgeBaseApprovalDetails(
 const replacementsFirst = (batch: readonly KnowledgeWriteItem[]) =>
   batch.toSorted((one, other) => Number(one.preview?.isNew) - Number(other.preview?.isNew));
 
+const note = (text: string) => html`<div class="approval-kb-meta"><small>${text}</small></div>`;
+
 function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
   const { sourceName, isNew, tags, text, lost } = preview!;
   const facts = [t(isNew ? "create" : "replace"), ...(lost ? [t("lostLines", { count: lost.lines })] : []), ...tags];
@@ -107,7 +110,7 @@ function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
       <strong>${sourceName}</strong>
       <span>${facts.join(" · ")}</span>
     </summary>
-    ${lost ? html`<p>${t("lost")}</p><pre tabindex="0">${visibleText(lost.text)}</pre>` : nothing}
+    ${lost ? html`${note(t("lost"))}<pre tabindex="0">${visibleText(lost.text)}</pre>${note(t("next"))}` : nothing}
     <pre tabindex="0">${visibleText(text)}</pre>
   </details>`;
 }
