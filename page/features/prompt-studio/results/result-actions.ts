@@ -7,6 +7,7 @@ import { buildPromptCorvantaContinuationDraft } from "../references/reference-im
 import { openPromptCorvantaContinuation } from "../revision/continue-image.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
+import { promptFieldOf } from "../tasks/prompt-field.ts";
 import { ingestAction } from "./ingest-menu.ts";
 import { savePromptCorvantaResult } from "./save-copy.ts";
 import { t } from "./texts.ts";
@@ -32,7 +33,7 @@ export function imageResultActions(studio: ImageStudio, item: ImageResultItem): 
           iconAction({
             label: t("regenerate"),
             icon: "refresh",
-            run: () => openPromptCorvantaContinuation(studio, item),
+            run: () => regenerate(studio, item),
           }),
         ]
       : []),
@@ -53,10 +54,17 @@ export function createPromptCorvantaRegenerateButton(
     class="button small"
     data-tooltip=${isNewTask ? t("newTaskHint") : nothing}
     data-prompt-regenerate=${item.id}
-    @click=${() => openPromptCorvantaContinuation(studio, item)}
+    @click=${() => regenerate(studio, item)}
   >
     ${icon("refresh")}${t(regeneration)}
   </button>`;
+}
+
+/** Leads to the refilled task, which the user can change and order. */
+function regenerate(studio: ImageStudio, item: ImageResultItem): void {
+  if (!openPromptCorvantaContinuation(studio, item)) return;
+  const { selectedTaskId } = studio.panelState.creator;
+  if (selectedTaskId) promptFieldOf(studio, selectedTaskId).textarea.focus();
 }
 
 function regenerationOf({ options }: ImageStudio, item: ImageResultItem): "newTask" | "regenerate" | undefined {
