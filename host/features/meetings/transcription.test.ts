@@ -46,6 +46,8 @@ test("a later segment that fails twice keeps the earlier ones, shifted to their 
 
   allowed = 100;
   succeeded(await host.transcribeMeetingRecording({ meetingDir }));
+  // What was heard the first time isn't paid for again.
+  expect(requests).toBe(6);
   const whole = [transcriptPath, vttPath].map((path) => readFileSync(path, "utf8"));
   allowed = requests + 2;
   expect(await host.transcribeMeetingRecording({ meetingDir })).toMatchObject({

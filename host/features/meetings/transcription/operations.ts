@@ -37,6 +37,7 @@ export async function transcribeMeetingRecording(
     await speechService(host);
     const transcribed = await transcribeRecording(folder, {
       transcribe: async (audio) => transcribeAudioBuffer(await speechService(host), audio, { language }),
+      language,
       findFfmpeg: async () => (await host.options.dramaMediaTools?.())?.ffmpegPath ?? installedProgram("ffmpeg"),
       report,
       log,

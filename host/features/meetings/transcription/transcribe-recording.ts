@@ -7,6 +7,7 @@ import { readTextIfPresent } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
 import { readRecordingSidecar, transcriptPath, writeTranscript } from "../meeting-folder.ts";
 import { type FindFfmpeg, resolveSegments } from "./audio-pieces.ts";
+import { openKeptSpeech } from "./kept-speech.ts";
 import { LastingFailure, type Speech } from "./speech-to-text.ts";
 import { renderTranscriptMarkdown, spokenLength } from "./transcript-markdown.ts";
 import { mergeVtt } from "./vtt.ts";
@@ -15,6 +16,8 @@ const RETRY_PAUSE_MS = 1000;
 
 interface Services {
   transcribe(audio: Uint8Array): Promise<Speech>;
+  /** The one that `transcribe` listens for. */
+  language?: string | undefined;
   report(progress: Omit<MeetingTranscribeProgress, "meetingDir">): void;
   findFfmpeg: FindFfmpeg;
   log: MeetingLog;
@@ -26,8 +29,9 @@ interface Services {
  */
 export async function transcribeRecording(
   meetingDir: string,
-  { transcribe, report, findFfmpeg, log }: Services,
+  { transcribe, language, report, findFfmpeg, log }: Services,
 ): Promise<TranscribedRecording> {
+  const kept = openKeptSpeech(meetingDir, language);
   const manifest = await readRecordingSidecar(meetingDir);
   await using audio = await resolveSegments(meetingDir, manifest, findFfmpeg);
   const segmentCount = audio.pieces.length;
@@ -41,7 +45,8 @@ export async function transcribeRecording(
     const bytes = await readFile(path);
     const began = Date.now();
     try {
-      parts.push({ ...(await transcribeWithOneRetry(() => transcribe(bytes))), startOffsetMs });
+      const speech = await kept.obtain(segmentIndex, bytes, () => transcribeWithOneRetry(() => transcribe(bytes)));
+      parts.push({ ...speech, startOffsetMs });
       log("segment_done", { ...segment, segmentCount, elapsedMs: Date.now() - began });
     } catch (error) {
       const reason = errorMessage(error);
@@ -58,11 +63,12 @@ export async function transcribeRecording(
   const earlier = failure && (await readTextIfPresent(transcriptPath(meetingDir, ".md")));
   if (earlier && spokenLength(earlier) > spokenLength(transcript))
     throw new Error(`中途出错，已保留原来更完整的转写文本：${failure?.reason}`);
-  return {
+  const written = {
     transcriptPath: await writeTranscript(meetingDir, ".md", transcript),
     vttPath: await writeTranscript(meetingDir, ".vtt", mergeVtt(parts)),
-    partial: failure !== undefined,
   };
+  if (!failure) await kept.forget();
+  return { ...written, partial: failure !== undefined };
 }
 
 function transcribeWithOneRetry(attempt: () => Promise<Speech>): Promise<Speech> {
