@@ -1,12 +1,13 @@
 import { join } from "node:path";
 import { removeAbandonedWrites } from "../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
+import { sessionEventRoot } from "../sessions/state/session-events.ts";
 import { startSteps } from "./order.ts";
 import { recoverLegacyWorkbenchState } from "./restore/legacy-merge.ts";
 
 /** What the host does before anybody can call it. */
 export function startHost(host: CorvantaBackendHost): void {
-  removeAbandonedWrites(host.storageRoot);
+  for (const folder of [host.storageRoot, sessionEventRoot(host)]) removeAbandonedWrites(folder);
   mergeLegacyState(host);
   host.hydrate();
   for (const step of startSteps) {

@@ -1,9 +1,10 @@
 // A thread holds only the start and the end of a long output; the whole of it is kept in a file.
-import { hash, randomUUID } from "node:crypto";
+import { randomUUID } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import { trimCommandOutput } from "../../agent/tools/trim-command-output.ts";
+import { retainedOutputFolder } from "../../core/session-log/session-log-names.ts";
 
 export interface RetainedCommandOutputResult {
   stdout: string;
@@ -13,9 +14,6 @@ export interface RetainedCommandOutputResult {
 
 /** A longer output goes to a file: the model is shown no more than this. */
 const fileThresholds = { stdout: 24_000, stderr: 4_000 };
-
-export const retainedOutputFolder = (root: string, sessionId: string): string =>
-  join(root, "command-outputs", hash("sha256", sessionId));
 
 export async function retainCommandOutput(
   root: string,

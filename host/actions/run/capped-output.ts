@@ -16,6 +16,9 @@ export async function withRetainedOutput(
   sessionId: string,
   record: ExecutionRecord,
 ): Promise<{ record: ExecutionRecord; artifacts: ExecutionArtifact[] }> {
+  // The command of a deleted thread ends when all that was written about the thread has gone.
+  if (host.cancelledSessions.has(sessionId) && !host.sessions.has(sessionId))
+    return { record: withTrimmedOutput(record), artifacts: [] };
   const { artifacts, ...previews } = await retainCommandOutput(
     sessionEventRoot(host),
     sessionId,

@@ -49,12 +49,25 @@ export function consumeToolLoopCheckpoint(
   try {
     host.recordCheckpointResults(sessionId);
     appendCheckpoint(host, { ...current, status: "consumed" });
+    void shortenLog(host, sessionId);
   } catch (error) {
     // The turn must end all the same. Only a paused prompt is resumed, so a checkpoint that comes back does no harm.
     console.warn(`The log of thread ${sessionId} could not be written.`, error);
   }
   host.toolLoopCheckpoints.delete(sessionId);
   host.schedulePersist();
+}
+
+/** What a turn needs to resume is most of its log, and nothing once it has settled. The results of its calls stay. */
+async function shortenLog(host: CorvantaBackendHost, sessionId: string): Promise<void> {
+  try {
+    await host.getSessionEventLog(sessionId).shortenEvents(checkpointEventType, (event) => {
+      const { resumeState: _, ...checkpoint } = event.payload.checkpoint as ToolLoopCheckpoint;
+      return { ...event, payload: { checkpoint } };
+    });
+  } catch (error) {
+    console.warn(`The log of thread ${sessionId} could not be shortened.`, error);
+  }
 }
 
 /** For a repeated mutation the log returns the event that it holds already, and that one counts. */

@@ -121,7 +121,8 @@ export async function startScriptedHost({
     /** Starts another host on what is on disk at this moment, as after a crash. */
     async restart({ atSamePath = false } = {}) {
       const copy = createTestFolder();
-      cpSync(host.storageRoot, copy, { recursive: true });
+      // A file that is still being written may be gone when its turn comes.
+      cpSync(host.storageRoot, copy, { recursive: true, filter: (path) => !path.endsWith(".tmp") });
       await host.dispose();
       const folder = atSamePath ? host.storageRoot : copy;
       if (atSamePath) {

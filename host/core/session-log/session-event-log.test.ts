@@ -115,6 +115,26 @@ test("a session's own log tells what of its records is news", () => {
   }
 });
 
+test("events are shortened in place while others are appended, and each is still found", async () => {
+  const log = createSessionEventLog(path);
+  const long = { kept: "語", dropped: "x".repeat(10_000) };
+  for (let number = 0; number < 60; number++) {
+    log.append(input(`m${number}`, number % 2 ? { payload: { number } } : { type: "long", payload: long }));
+  }
+  const shortened = log.shortenEvents("long", (event) => ({ ...event, payload: { kept: event.payload.kept } }));
+  log.append(input("late", { type: "long", payload: long }));
+  await shortened;
+  log.append(input("last"));
+
+  const known = log.readAll();
+  expect(known.map(({ payload }) => payload.dropped !== undefined).indexOf(true)).toBe(60);
+  for (const reader of [log, createSessionEventLog(path)]) {
+    expect(reader.readAll()).toEqual(known);
+    for (const event of known) expect(reader.append(input(event.mutationId))).toEqual(event);
+  }
+  expect(linesIn(path)).toBe(62);
+});
+
 test("an invalid event or one written from within another append leaves the log alone", () => {
   const log = createSessionEventLog(path);
   expect(() => log.appendBatch([input("m1"), input(" ")])).toThrow(new TypeError("Invalid session event"));

@@ -1,10 +1,11 @@
-import { existsSync, rmSync, statSync } from "node:fs";
+import { appendFileSync, existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { open } from "node:fs/promises";
 import { resolve } from "node:path";
 import { isCount } from "../../../shared/rules.ts";
 import { nowIso } from "../clock.ts";
+import { writeFileBeside } from "../storage/atomic-file.ts";
 import { olderFile, rotateFile } from "../storage/file-rotation.ts";
-import { linesFromEnd, linesOf } from "./file-lines.ts";
+import { linesFromEnd, linesOf, readPart } from "./file-lines.ts";
 import {
   appendToLogFile,
   indexLogFile,
@@ -15,6 +16,7 @@ import {
   readIndexedEvent,
 } from "./log-file-index.ts";
 import { isSessionEventInput, parseSessionEvent, type SessionEvent, type SessionEventInput } from "./session-event.ts";
+import { type Cut, moveIndex, withShorterEvents } from "./shorten-events.ts";
 
 export interface SessionEventLogOptions {
   /** Without it the file grows without end. */
@@ -30,6 +32,8 @@ interface TypedEvent {
   eventId?: string;
   at?: string;
 }
+
+const leastShortening = 256 * 1024;
 
 /** Paths with an append under way, of all logs of the process. */
 const busyPaths = new Set<string>();
@@ -47,6 +51,8 @@ export class SessionEventLog {
   readonly maxFileBytes: number;
   readonly maxRotatedFiles: number;
   readonly #recordKey: RecordKey | undefined;
+  /** The size of the file from which on its events are shortened again. */
+  #nextShortening = leastShortening;
   #indexes: LogFileIndex[] = [];
 
   constructor(path: string, options: SessionEventLogOptions) {
@@ -155,6 +161,32 @@ export class SessionEventLog {
     return 0;
   }
 
+  /**
+   * Rewrites the events of a type as `shorten` returns them, in the background and while others append. It waits until the
+   * file has doubled since the last time, so that all this work stays in proportion to what is logged.
+   */
+  async shortenEvents(type: string, shorten: (event: SessionEvent) => SessionEvent): Promise<void> {
+    const before = this.#currentIndex()?.stamp;
+    if (!before || Number(before.size) < this.#nextShortening) return;
+    this.#nextShortening = Infinity;
+    const end = Number(before.size);
+    const cuts: Cut[] = [];
+    try {
+      await writeFileBeside(this.path, withShorterEvents(this.path, end, type, shorten, cuts), (temporary) => {
+        const index = this.#currentIndex();
+        if (index?.stamp.ino !== before.ino) return;
+        const added = Number(index.stamp.size) - end;
+        // Someone may have waited for the old file to be flushed.
+        if (added > 0) appendFileSync(temporary, readPart(this.path, end, added), { flush: true });
+        renameSync(temporary, this.path);
+        moveIndex(index, cuts);
+        index.stamp = statSync(this.path, { bigint: true });
+      });
+    } finally {
+      this.#nextShortening = Math.max(leastShortening, 2 * Number(this.#currentIndex()?.stamp.size ?? 0));
+    }
+  }
+
   /** Resolves when all that was appended so far would outlast a power cut. */
   async flush(): Promise<void> {
     if (!existsSync(this.path)) return;
@@ -206,6 +238,10 @@ export class SessionEventLog {
     if (isFull) rotateFile(this.path, this.maxRotatedFiles);
     const index = appendToLogFile(this.path, encoded, isFull ? undefined : current, this.#recordKey);
     if (index !== current) this.#indexes.push(index);
+  }
+
+  #currentIndex(): LogFileIndex | undefined {
+    return this.#files().find(({ path }) => path === this.path)?.index;
   }
 
   /** The files of the log, oldest first; one that has not changed keeps its index, also when it was rotated. */

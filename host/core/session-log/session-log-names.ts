@@ -29,3 +29,7 @@ export function logTitle(title: string): string {
   const words = title.replace(/[^\p{L}\p{M}\p{N}_]+/gu, "-").replace(/^-/, "");
   return [...words].slice(0, MAX_TITLE_CHARACTERS).join("").replace(/-$/, "");
 }
+
+/** Where the full outputs of a session's commands lie, below the folder of its log. */
+export const retainedOutputFolder = (root: string, sessionId: string): string =>
+  join(root, "command-outputs", hash("sha256", sessionId));

@@ -1,10 +1,12 @@
 import { randomUUID } from "node:crypto";
+import { rmSync } from "node:fs";
 import { join } from "node:path";
 import { isText } from "../../../shared/rules.ts";
 import { nowIso } from "../../core/clock.ts";
 import { openDurableSessionLog } from "../../core/session-log/durable-session-log.ts";
 import type { SessionEvent, SessionEventInput, SessionEventSource } from "../../core/session-log/session-event.ts";
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
+import { retainedOutputFolder } from "../../core/session-log/session-log-names.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Who causes an event, by the beginning of its type; the first that fits counts. */
@@ -27,11 +29,12 @@ export function getSessionEventLog(host: CorvantaBackendHost, sessionId: string)
   return log;
 }
 
-/** Removes everything that is written about the session, its diagnostic logs included. */
+/** Removes everything that is written about the session, its diagnostic logs and the outputs of its commands included. */
 export function clearSessionEventLog(host: CorvantaBackendHost, sessionId: string): void {
   getSessionEventLog(host, sessionId).clear();
   host.sessionEventLogs.delete(sessionId);
   host.sessionLog.clearSession(sessionId);
+  rmSync(retainedOutputFolder(sessionEventRoot(host), sessionId), { recursive: true, force: true });
 }
 
 /** Returns the event that the log holds for the mutation: the new one, or the one that it was given first. */

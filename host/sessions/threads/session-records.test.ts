@@ -3,12 +3,14 @@ import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
+import { retainCommandOutput } from "../../actions/executor/retained-output.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
+import { sessionEventRoot } from "../state/session-events.ts";
 
 let folder: string;
 beforeEach(() => {
@@ -51,11 +53,13 @@ test("a thread is created, renamed and deleted, and nothing of it is left", asyn
 
   const next = startHost();
   expect(next.sessions.get(thread.id)?.customTitle).toBe("The shop");
+  const { artifacts } = await retainCommandOutput(sessionEventRoot(next), thread.id, "built\n".repeat(5_000), "");
+  expect(existsSync(artifacts[0]!.path)).toBe(true);
   expect(next.deleteSession({ sessionId: thread.id })).toMatchObject({ deleted: true });
   await next.saved();
   next.appendSessionEvent(thread.id, "approval.resolved", "late", {});
   expect(() => next.ensureSessionRuntime(thread.id)).toThrow(`Session "${thread.id}" is no longer available.`);
-  expect(existsSync(logPath)).toBe(false);
+  expect([logPath, artifacts[0]!.path].filter((path) => existsSync(path))).toEqual([]);
   expect(readFileSync(next.storageFile, "utf8")).not.toContain(thread.id);
   expect(next.deleteSession({ sessionId: thread.id }).deleted).toBe(false);
 });

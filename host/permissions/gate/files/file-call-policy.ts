@@ -1,9 +1,9 @@
 // Whether a file tool may run now, and which of its paths the validator may take as vouched for.
 import type { ToolCallUse, ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
-import { retainedOutputFolder } from "../../../actions/executor/retained-output.ts";
 import type { FilePolicyContext } from "../../../agent/policy/policy-context.ts";
 import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
+import { retainedOutputFolder } from "../../../core/session-log/session-log-names.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { sessionEventRoot } from "../../../sessions/state/session-events.ts";
 import { fileReadingTools } from "../../security/file-targets.ts";
