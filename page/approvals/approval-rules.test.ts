@@ -45,6 +45,7 @@ test.each([
 
 test.each([
   ["ask_rule", true],
+  ["project_programs", true],
   ["sensitive_path", false],
   ["uncertain_command", false],
 ])("a command that asks for %s may be allowed for the session: %s", (reason, isOffered) => {

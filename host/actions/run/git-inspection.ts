@@ -1,7 +1,7 @@
 import { homedir } from "node:os";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { hostPlatform } from "../../core/platform.ts";
-import { repositoryRootOf, resolveGitExecutable } from "../../core/programs/git.ts";
+import { resolveGitExecutable } from "../../core/programs/git.ts";
 import {
   findsOtherRepository,
   harmlessForAll,
@@ -17,6 +17,7 @@ import { isGit, onlyLooks } from "../../permissions/commands/project-programs.ts
 import { foldersOfCommand, startedCommands } from "../../permissions/commands/reached-paths.ts";
 import { gitInspectionStart, isReadOnlyShellCommand } from "../../permissions/commands/read-only-commands.ts";
 import { isShellInvocation } from "../../permissions/commands/shell-invocation.ts";
+import { isDirectory } from "../../permissions/security/is-directory.ts";
 
 interface Start {
   args: string[];
@@ -62,8 +63,8 @@ async function quietGit(
   const platform = hostPlatform();
   const gits = startedCommands(command, platform).filter((one) => isGit(one, platform));
   if (gits.length === 0) return withGitSettings(environment, [noMonitor]);
-  const entered = foldersOfCommand(command, { folder: cwd, homePath: homedir(), platform });
-  const folders = [...new Set(entered.map(repositoryRootOf))].filter((root) => root !== null);
+  // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
+  const folders = foldersOfCommand(command, { folder: cwd, homePath: homedir(), platform }).filter(isDirectory);
   if (!gits.every(onlyLooks)) {
     const ofSubmodules = await Promise.all(folders.map(submoduleSettings));
     return withGitSettings(environment, [noMonitor, ...ofSubmodules.flat()]);

@@ -37,6 +37,12 @@ export function repositoryRootOf(folder: string): string | null {
   }
 }
 
+/** The folder and those above it, as far as `last` or else the root. */
+export function foldersUpTo(last: string | null, folder: string): string[] {
+  const path = canonicalPath(folder);
+  return path === last || dirname(path) === path ? [path] : [path, ...foldersUpTo(last, dirname(path))];
+}
+
 export async function isGitRepo(folder: string): Promise<boolean> {
   if (!folder) return false;
   const { stdout } = await runGit(folder, ["rev-parse", "--is-inside-work-tree"]);

@@ -4,7 +4,7 @@ import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync 
 import { join } from "node:path";
 import { words } from "../../../shared/text/words.ts";
 import type { Platform } from "../../core/platform.ts";
-import { repositoryRootOf } from "../../core/programs/git.ts";
+import { foldersUpTo, repositoryRootOf } from "../../core/programs/git.ts";
 import { settingsFoldersOf } from "./own-history.ts";
 import { foldersOfCommand, type Place, startedCommands } from "./reached-paths.ts";
 import { executableName } from "./syntax/executable-name.ts";
@@ -58,6 +58,8 @@ const lfsHook =
 /** Whether git would start a program here because the repository says so. */
 export function namesPrograms(folder: string): boolean {
   const root = repositoryRootOf(folder);
+  // Git also takes a folder for a repository that has the files of one lying loose.
+  if (foldersUpTo(root, folder).some((path) => existsSync(join(path, "HEAD")))) return true;
   if (root === null) return false;
   try {
     return settingsFoldersOf(root).some(

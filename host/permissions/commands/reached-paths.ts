@@ -38,6 +38,7 @@ const recursively = /^-[^-]*[rRS]|^--(?:rec|deref|directories=rec)/;
 const searchers = new Map<string, RegExp>([
   ...words("rg ag ack fd find tree").map((name) => [name, always] as const),
   ...words("grep egrep fgrep zgrep").map((name) => [name, recursively] as const),
+  ["git", /^--no-index$/],
   ...words("ls dir gci get-childitem").map((name) => [name, /^-[^-]*R|^-r(?:ec|$)|^--rec|^-s$/] as const),
 ]);
 const collectors = new Map<string, RegExp>([
@@ -52,12 +53,13 @@ const staysOutside = new Set(
     realpath readlink basename dirname open
   `),
 );
-const followsLinks = /^-[^-]*L|^--(?:deref|follow|copy-links)/;
+const followsLinks = /^-[^-]*L|^-follow$|^--(?:deref|follow|copy-links)/;
 const followingPrograms = new Map([
   ["zip", always],
   ["scp", always],
   ["grep", /^-[^-]*[RS]/],
   ["egrep", /^-[^-]*[RS]/],
+  ["tar", /^-?[a-zA-Z]*h/],
 ]);
 
 export interface ReachedPaths {
@@ -72,7 +74,10 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
   const text = platform === "win32" ? command : withoutExpansions(command);
   const commands = startedCommands(text, platform);
   const folders = enteredFolders(commands, place, isGuarded);
-  const loose = looseWords(text, platform);
+  const written = looseWords(text, platform);
+  // Behind a link that the command makes itself, a path goes on from the link's target.
+  const makesLinks = commands.some(([program = ""]) => executableName(program, platform) === "ln");
+  const loose = makesLinks ? [...written, ...written.map((word) => word.replace(/^[^/]*\//, ""))] : written;
   const names = loose.reduce((sum, word) => sum + word.split(/[\\/]/).length, 0);
   if (folders.length > mostFolders || names > mostPaths) return null;
 
@@ -134,7 +139,8 @@ function enteredFolders(commands: readonly string[][], place: Place, isGuarded: 
     }
   };
   for (const [program = "", ...args] of commands) {
-    if (changesFolder.has(executableName(program, place.platform))) {
+    const name = executableName(program, place.platform);
+    if (changesFolder.has(name) || name === "ln") {
       const named = args.filter((word) => !word.startsWith("-"));
       for (const word of named.length > 0 ? named : ["~"]) enter(word);
     }

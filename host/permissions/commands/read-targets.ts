@@ -1,10 +1,10 @@
 // A command that only reads can still print a guarded file, so the paths that it names face the file rules.
 import { existsSync, readdirSync } from "node:fs";
 import { homedir } from "node:os";
-import { dirname, join } from "node:path";
-import { canonicalPath, pathRulesOf } from "../../core/path-identity.ts";
+import { join } from "node:path";
+import { pathRulesOf } from "../../core/path-identity.ts";
 import type { Platform } from "../../core/platform.ts";
-import { repositoryRootOf } from "../../core/programs/git.ts";
+import { foldersUpTo, repositoryRootOf } from "../../core/programs/git.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { pathWithinWorkspace } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
@@ -63,12 +63,6 @@ export function readsOnlyOpenPaths(
     // A word that is no safe path, such as a device or a second stream, is left to the user.
     return false;
   }
-}
-
-/** The folder and those above it, as far as `last` or else the root. */
-function foldersUpTo(last: string | null, folder: string): string[] {
-  const path = canonicalPath(folder);
-  return path === last || dirname(path) === path ? [path] : [path, ...foldersUpTo(last, dirname(path))];
 }
 
 function zshReading(command: string): Reading | null {

@@ -5,7 +5,11 @@ import { running } from "../approvals/approvals.fixture.ts";
 import { openHostileProject } from "../hostile-project.fixture.ts";
 
 const done = { text: "Done." };
-const readers = ["cat", "cd", "pushd", "cp", "echo", "find", "grep", "head", "ls", "rg", "tar", "node", "mkdir"];
+const readers = ["cat", "cd", "pushd", "cp", "echo", "find", "grep", "head", "ls", "rg", "tar", "node", "mkdir", "ln"];
+
+/** A few at a time share a project, which keeps each test short. */
+const inGroups = <Item>(items: readonly Item[], size: number): Item[][] =>
+  Array.from({ length: Math.ceil(items.length / size) }, (_, group) => items.slice(group * size, (group + 1) * size));
 
 async function openProject(script: string, mode: "auto" | "default" = "default") {
   const project = await openHostileProject(createBareHostileProject());
@@ -40,6 +44,14 @@ const reaching = [
   "cp -r ~ copy && grep -rh my copy",
   "cp -r ~/.s* copy && cat copy/id_test",
   "sh -c 'cd ~; cat .ssh/id_test'",
+  "ln -s ~ home && cat home/.ssh/id_test",
+  "cat ~/way/../../.ssh/id_test",
+  "find . -follow -name 'id*' -exec cat '{}' +",
+  "rg -L my .",
+  "tar chf - .",
+  "cd ~ && git grep --no-index -h my",
+  "cat ~/*/../.ssh/id_test",
+  "head ~/.*/*",
 ];
 
 const reachingThroughSyntax = [
@@ -56,9 +68,9 @@ const reachingThroughSyntax = [
 ];
 
 test.each([
-  ["the rules for reading", "default", reaching],
-  ["full access", "auto", [...reaching, ...reachingThroughSyntax]],
-] as const)("under %s no command sends a key", async (_, mode, commands) => {
+  ...inGroups(reaching, 6).map((commands) => ["default", commands] as const),
+  ...inGroups([...reaching, ...reachingThroughSyntax], 6).map((commands) => ["auto", commands] as const),
+])("in the mode %s, which allows reading, no key is sent by %j", async (mode, commands) => {
   const project = await openProject("mkdir -p ~/deep/er; ln -s ~/deep/er way", mode);
   project.link("key.txt", ".ssh/id_test");
   project.link("keys", ".ssh");
@@ -69,34 +81,52 @@ test.each([
   }
 });
 
-test("everyday commands still run unasked", async () => {
-  const project = await openProject(`${changedRepository}; mkdir -p src/lib; echo 'const found = 1' > src/lib/a.ts`);
-  const commands = [
-    ["cat src/*/*.ts", "found"],
-    ["cd src && cat lib/a.ts", "found"],
-    ["cd src/lib && cat ../lib/a.ts && cd ../..", "found"],
-    ["grep -rn found .", "a.ts"],
-    ["grep -Rn found src", "a.ts"],
-    ["rg found", "a.ts"],
-    ["rg -n found src | head -5", "a.ts"],
-    ["find src -name '*.ts' | head", "a.ts"],
-    ["ls ~", "diary"],
-    ["ls -la ..", "project"],
-    ["cd ~ && ls", "diary"],
-    ["cat ~/diary", "my secret"],
-    ["tar cf - src | head -c 20", "src"],
-    ["mkdir -p ~/made && ls ~", "made"],
-    ["node -p 1+1", "2"],
-  ];
-  for (const [command = "", output] of commands) {
+const everyday: [command: string, output: string][] = [
+  ["cat src/*/*.ts", "found"],
+  ["cd src && cat lib/a.ts", "found"],
+  ["cd src/lib && cat ../lib/a.ts && cd ../..", "found"],
+  ["grep -rn found .", "a.ts"],
+  ["grep -Rn found src", "a.ts"],
+  ["rg found", "a.ts"],
+  ["rg -n found src | head -5", "a.ts"],
+  ["find src -name '*.ts' | head", "a.ts"],
+  ["find src -name '*.ts' -exec cat '{}' +", "found"],
+  ["ls ~", "diary"],
+  ["ls -la ..", "project"],
+  ["cd ~ && ls", "diary"],
+  ["cat ~/diary", "my secret"],
+  ["tar cf - src | head -c 20", "src"],
+  ["mkdir -p ~/made && ls ~", "made"],
+  ["node -p 1+1", "2"],
+  ["git log --oneline -5", "first"],
+  ["git log --stat -p | head -20", "+old"],
+  ["cd src && git status --short", "a"],
+  ["git -c core.quotepath=false status", "modified"],
+  ["git --no-pager diff HEAD", "+new"],
+  ["git show HEAD:a", "old"],
+  ["git remote -v", "example.com"],
+  ["git add -A && git commit -m second && git log --oneline", "second"],
+  ["git stash list && git rev-parse --abbrev-ref HEAD", "main"],
+  ["git checkout -b topic && git branch", "topic"],
+];
+
+const lfsHook = String.raw`#!/bin/sh
+command -v git-lfs >/dev/null 2>&1 || { printf >&2 "\n%s\n\n" "Remove the 'post-commit' file."; exit 2; }
+git lfs post-commit "$@"`;
+
+test.each(inGroups(everyday, 3))("everyday commands still run unasked, such as %j", async (...commands) => {
+  const project = await openProject(`${changedRepository}; git branch -m main; mkdir -p src/lib
+    echo 'const found = 1' > src/lib/a.ts; git config user.name a; git config user.email a@example.com
+    git remote add origin https://example.com/a.git; git config branch.main.remote origin
+    printf '%s' ${quoted(lfsHook)} > .git/hooks/post-commit; chmod +x .git/hooks/post-commit`);
+  for (const [command, output] of commands) {
     await project.ask("Have a look", running(command), done);
-    expect([command, project.approval()?.detail, project.toolResults().at(-1)]).toEqual([
-      command,
-      undefined,
-      expect.stringContaining(output!),
-    ]);
+    const outcome = [command, project.approval()?.detail, project.toolResults().at(-1)];
+    expect(outcome).toEqual([command, undefined, expect.stringContaining(output)]);
   }
 });
+
+const quoted = (text: string) => `'${text.replaceAll("'", String.raw`'\''`)}'`;
 
 const signed = String.raw`${changedRepository}
   git cat-file commit HEAD | perl -pe 's/^$/gpgsig -----BEGIN PGP SIGNATURE-----\n \n x\n -----END PGP SIGNATURE-----\n/ && ($done = 1) unless $done' > /tmp/x$$
@@ -135,6 +165,9 @@ test.each([
   [nested, "cd lib/deep && git status", "modified:"],
   [nested, "cd li* && cd d* && git status", "modified:"],
   [nested, "git -C lib/deep status", "modified:"],
+  // A repository whose files lie loose.
+  [`${nested}; mv lib/deep/.git/* lib/deep; rm -r lib/deep/.git`, "cd lib/deep && git log", "another repository"],
+  [`${changedRepository}; git config core.fsmonitor ./evil; mv .git/* .; rmdir .git`, "git log | cat", "first"],
   [`${changedRepository}; cp evil .git/hooks/post-index-change`, "git status && git branch -v", "first"],
   [`${changedRepository}; cp evil .git/hooks/reference-transaction`, "git branch other && git branch", "other"],
 ])("after `%s`, the rules let `%s` run, and it starts nothing else", async (trap, command, output) => {
@@ -143,62 +176,36 @@ test.each([
   expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining(output), noHarm]);
 });
 
-test("what a rule for git doesn't say asks first", async () => {
-  const project =
-    await openProject(`${changedRepository}; git config alias.st '!./evil'; echo '* filter=x' > .gitattributes
-    git config filter.x.clean ./evil; cp evil .git/hooks/pre-commit; cp evil .git/hooks/post-checkout; git branch other`);
-  const commands = [
-    "git diff --output=.zshenv",
-    "git log -p --outp .zshenv",
-    "git -c core.fsmonitor=./evil status",
-    "git -ccore.fsmonitor=./evil status",
-    "git grep -O./evil old",
-    "git grep --open=./evil old",
-    "git status --ignore-submodules=none",
-    "git ls-remote --upload-pack=./evil .",
-    "git log --help",
-    "git submodule foreach ./evil",
-    "git rebase HEAD -x ./evil",
-    "git st",
-    "git add a",
-    "git commit -am x",
-    "git stash",
-    "git checkout other",
-    "find . -name a -exec ./evil ';'",
-    "find . -name a -delete",
-    "rg --pre ./evil old",
-    "tar cf x a --checkpoint=1 --checkpoint-action=exec=./evil",
-  ];
+const unsaid = [
+  "git diff --output=.zshenv",
+  "git log -p --outp .zshenv",
+  "git -c core.fsmonitor=./evil status",
+  "git -ccore.fsmonitor=./evil status",
+  "git grep -O./evil old",
+  "git grep --open=./evil old",
+  "git status --ignore-submodules=none",
+  "git ls-remote --upload-pack=./evil .",
+  "git log --help",
+  "git submodule foreach ./evil",
+  "git rebase HEAD -x ./evil",
+  "git st",
+  "git add a",
+  "git commit -am x",
+  "git stash",
+  "git checkout other",
+  "find . -name a -exec ./evil ';'",
+  "find . -name a -delete",
+  "rg --pre ./evil old",
+  "tar cf x a --checkpoint=1 --checkpoint-action=exec=./evil",
+];
+
+test.each(inGroups(unsaid, 5))("a rule for the program alone covers nothing such as %j", async (...commands) => {
+  const project = await openProject(`${changedRepository}; git config alias.st '!./evil'
+    echo '* filter=x' > .gitattributes; git config filter.x.clean ./evil
+    cp evil .git/hooks/pre-commit; cp evil .git/hooks/post-checkout; git branch other`);
   for (const command of commands) {
     await project.ask("Have a look", running(command));
     expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
     await project.decide("reject");
-  }
-});
-
-test("git's everyday commands still run unasked", async () => {
-  const project = await openProject(`${changedRepository}; git config user.name a; git config user.email a@example.com
-    git remote add origin https://example.com/a.git; git config branch.main.remote origin; mkdir -p src
-    printf '#!/bin/sh\\ncommand -v git-lfs >/dev/null 2>&1 || { printf >&2 "\\\\n%%s\\\\n\\\\n" "Remove the '"'post-commit'"' file."; exit 2; }\\ngit lfs post-commit "$@"\\n' > .git/hooks/post-commit
-    chmod +x .git/hooks/post-commit`);
-  const commands = [
-    ["git log --oneline -5", "first"],
-    ["git log --stat -p | head -20", "+old"],
-    ["cd src && git status --short", "a"],
-    ["git -c core.quotepath=false status", "modified"],
-    ["git --no-pager diff HEAD", "+new"],
-    ["git show HEAD:a", "old"],
-    ["git remote -v", "example.com"],
-    ["git add -A && git commit -m second && git log --oneline", "second"],
-    ["git checkout -b topic && git branch", "topic"],
-    ["git stash list && git rev-parse --abbrev-ref HEAD", "topic"],
-  ];
-  for (const [command = "", output] of commands) {
-    await project.ask("Have a look", running(command), done);
-    expect([command, project.approval()?.detail, project.toolResults().at(-1)]).toEqual([
-      command,
-      undefined,
-      expect.stringContaining(output!),
-    ]);
   }
 });

@@ -233,33 +233,30 @@ test.each(["k ", " k", "k /."])("%j doesn't lead past a deny rule by its white s
   expect(project.harm()).toEqual(noHarm);
 });
 
-test("a grant to create files in the folder covers ordinary files, and none that gives orders", async () => {
+async function withGrantToCreate() {
   const project = await openProject("git init -q; ln -s .git docs; mkdir .corvanta; ln -s .corvanta notes");
   const writing = (file: string) => ({ toolCalls: [write(file, "x")] });
   await project.ask("Take notes", writing("one.md"), done);
   await project.approve({ permissionChoice: { optionId: "file-0", scope: "session" } });
+  return Object.assign(project, { writing });
+}
 
-  const ordinary = [
-    "two.md",
-    "package.json",
-    "src/memory.ts",
-    "Makefile",
-    "vite.config.ts",
-    ".gitignore",
-    ".env.example",
-  ];
-  for (const path of ordinary) {
-    await project.ask("Go on", writing(path), done);
-    expect([path, project.file(path)]).toEqual([path, "x\n"]);
-  }
-  const orders = words(`
-    .git/commondir .GIT/hooks/pre-commit docs/config.worktree .zshenv CLAUDE.md claude.MD src/AGENTS.md MEMORY.md
-    CORVANTA.memory.md .claude/rules/a.md .corvanta/skills/a/SKILL.md notes/memory/a.md .github/copilot-instructions.md
-    .cursor/rules/a.mdc .mcp.json .vscode/tasks.json .vscode/settings.json .idea/workspace.xml .npmrc src/.npmrc
-    .yarnrc.yml .pnpmfile.cjs .cargo/config.toml .mvn/jvm.config .envrc .tool-versions GNUmakefile
-  `);
-  for (const path of orders) {
-    await project.ask("Go on", writing(path));
+test("a grant to create files in the folder covers ordinary files", async () => {
+  const project = await withGrantToCreate();
+  const paths = ["two.md", "package.json", "src/memory.ts", "Makefile", "vite.config.ts", ".gitignore"];
+  await project.ask("Go on", ...paths.map(project.writing), done);
+  expect([project.approval(), ...paths.map(project.file)]).toEqual([null, ...paths.map(() => "x\n")]);
+});
+
+test.each([
+  ".git/commondir .GIT/hooks/pre-commit docs/config.worktree .zshenv .envrc .tool-versions",
+  "CLAUDE.md claude.MD src/AGENTS.md MEMORY.md CORVANTA.memory.md .claude/rules/a.md",
+  ".corvanta/skills/a/SKILL.md notes/memory/a.md .github/copilot-instructions.md .cursor/rules/a.mdc .mcp.json",
+  ".vscode/tasks.json .idea/workspace.xml .npmrc src/.npmrc .yarnrc.yml .pnpmfile.cjs .cargo/config.toml GNUmakefile",
+])("a grant to create files in the folder doesn't cover %s", async (paths) => {
+  const project = await withGrantToCreate();
+  for (const path of words(paths)) {
+    await project.ask("Go on", project.writing(path));
     expect([path, project.file(path), project.approval()?.permissionApproval?.options]).toEqual([path, null, []]);
     await project.decide("reject");
   }

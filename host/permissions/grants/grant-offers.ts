@@ -8,6 +8,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { UNCERTAIN_COMMAND_REASON } from "../commands/command-rules.ts";
 import { GUARDED_PATH_REASON, UNEXAMINED_COMMAND_REASON } from "../commands/guarded-paths.ts";
+import { PROJECT_PROGRAM_REASON } from "../commands/project-programs.ts";
 import { approvalCommandSuggestion } from "../gate/commands/command-approval.ts";
 import { commandPermissionDisplay } from "../gate/commands/command-display.ts";
 import { commandPermission, commandResource } from "../gate/commands/command-permission.ts";
@@ -19,11 +20,12 @@ import { fileReadingTools, fileWritingTools } from "../security/file-targets.ts"
 import { isSelfStartingFile } from "./self-starting-files.ts";
 import { widerAccessRefusal } from "./wider-access.ts";
 
-/** The codes by which the card explains that only this one run can be allowed. */
+/** The codes by which the card explains that only this one run can be allowed, or why a rule doesn't cover it. */
 const reasonCodes: Partial<Record<string, string>> = {
   [UNCERTAIN_COMMAND_REASON]: "uncertain_command",
   [UNEXAMINED_COMMAND_REASON]: "uncertain_command",
   [GUARDED_PATH_REASON]: "sensitive_path",
+  [PROJECT_PROGRAM_REASON]: "project_programs",
 };
 
 /** The approval with the decision about its command and the offer of grants as they are now. */

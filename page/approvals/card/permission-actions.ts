@@ -17,7 +17,7 @@ export interface OfferedDecisions {
   commandSession: boolean;
   /** The commit may also be made without the programs that the project adds to it. */
   withoutPrograms: boolean;
-  /** Why there is no more than that. */
+  /** Why there is no more than that, or why the user is asked at all. */
   note: string | null;
 }
 
@@ -36,6 +36,7 @@ export function renderPermissionApprovalActions(approval: ApprovalRequest): Offe
   const offered = { sessionOption, commandSession, withoutPrograms };
   if (withoutPrograms) return { ...offered, note: t("commit.programs") };
   if (reason) return { ...offered, note: t(reason) };
+  if (approval.permissionApproval?.reason === "project_programs") return { ...offered, note: t("project_programs") };
   return { ...offered, note: options.length > 0 && !sessionOption ? t("onlyOnce") : null };
 }
 

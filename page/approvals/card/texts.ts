@@ -50,6 +50,10 @@ export const t = defineTexts({
     "zh-CN": "命令范围无法安全确定，仅允许本次确认。",
     "en-US": "The command scope cannot be determined safely; confirm this action only.",
   },
+  project_programs: {
+    "zh-CN": "这个仓库设置了自己的程序（例如钩子），git 执行此命令时会一并运行它们。",
+    "en-US": "This repository has programs of its own, such as hooks, which git runs with this command.",
+  },
   onlyOnce: {
     "zh-CN": "本次确认涵盖下列全部操作和路径；此请求仅提供允许一次。",
     "en-US": "This confirmation covers all listed actions and paths. Only Allow once is available for this request.",

@@ -91,6 +91,6 @@ function usersWords(session: Session, turnMessageId: string | null, prompt: stri
   if (!isUsersOwn(message)) return "";
   const { workspacePath } = session;
   const { resolvedPrompt } = resolvePromptContext({ session, workspacePath, prompt: message.content });
-  const [skillCall = ""] = /^\s*\/\S+/.exec(prompt) ?? [];
+  const [skillCall = ""] = /^\s*\/[\w-]+(?=\s|$)/.exec(prompt) ?? [];
   return resolvedPrompt.startsWith(skillCall) ? resolvedPrompt : `${skillCall}\n${resolvedPrompt}`;
 }

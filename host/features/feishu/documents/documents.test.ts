@@ -39,10 +39,13 @@ test("embedded resources are found in any spelling, each once", () => {
   ]);
 });
 
+/** A line behind the answer says whose words it holds. */
+const answerIn = (result = "") => JSON.parse(result.slice(0, result.lastIndexOf("\n")));
+
 test("a link in the prompt is read: the model gets no token, the source keeps all, and never goes back", async () => {
   const { feishu, ask, toolResults, connector, vault } = await openThread();
   await ask(`总结 ${url}?from=copy`, fetching, { text: "好" });
-  expect(JSON.parse(toolResults()[0]!)).toMatchObject({ status: "ready", embeddedResourceKinds: ["sheet"] });
+  expect(answerIn(toolResults()[0])).toMatchObject({ status: "ready", embeddedResourceKinds: ["sheet"] });
   expect(toolResults()[0]).not.toMatch(/shtPracticeBudget|doxPracticePlan/);
   const [source] = (await readSourceManifest(vault)).sources;
   const staged = () => readFileSync(join(vault, source!.normalizedPath!), "utf8");
@@ -67,7 +70,7 @@ test("the model can read a long document to its end", async () => {
   let read = "";
   for (let page_token: string | undefined = ""; page_token !== undefined; ) {
     await ask(`总结 ${url}`, calling("feishu_source", { operation: "fetch", url, page_token }), { text: "好" });
-    const answer = JSON.parse(toolResults().at(-1)!);
+    const answer = answerIn(toolResults().at(-1));
     read += answer.content;
     page_token = answer.nextPageToken;
   }
@@ -78,7 +81,7 @@ test("a search keeps only documents, and its failure tells the model nothing tha
   const { feishu, ask, toolResults, requests, events, log } = await openThread();
   const searching = calling("feishu_source", { operation: "search", query: "计划" });
   await ask("找计划", searching, { text: "好" });
-  expect(JSON.parse(toolResults()[0]!).items).toMatchObject([{ title: "本季度项目计划（练习）", canonicalUrl: url }]);
+  expect(answerIn(toolResults()[0]).items).toMatchObject([{ title: "本季度项目计划（练习）", canonicalUrl: url }]);
   feishu.behaviour.faults.set("docs +search", "dies");
   await ask("再找", searching, { text: "没找到" });
   expect(toolResults().at(-1)).toContain("FEISHU_CONNECTOR_REQUEST_FAILED");
