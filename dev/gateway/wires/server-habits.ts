@@ -79,6 +79,12 @@ export const serverHabits = {
         ? refusal(400, "invalid_request_error", "unknown variant `image_url`, expected `text`")
         : undefined,
   },
+  shortAnswers: {
+    refuse: (_, body) =>
+      Number(body.max_tokens) > 8_192
+        ? refusal(400, "invalid_request_error", `max_tokens: ${body.max_tokens} > 8192, the most for this model`)
+        : undefined,
+  },
   oneCallAtATime: {
     refuse: ({ turns }) =>
       turns.some(({ kind }, index) => kind === "call" && turns[index + 1]?.kind === "call")

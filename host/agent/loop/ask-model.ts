@@ -3,6 +3,7 @@ import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { TASK_RETRY_DELAYS_MS } from "../../providers/transport/http/request-time.ts";
 import { isModelReply, type SessionRequestOptions } from "../model-call/model-call.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { checkpointRequest } from "./loop-checkpoints.ts";
@@ -46,7 +47,10 @@ export async function requestToolLoopContinuation(
   const compactedBefore = compactions();
   const canPause = () => isStored && !host.cancelledSessions.has(turn.sessionId);
 
-  const reply = await askModel(host, turn, { toolContinuation: request.continuation }).catch((error: unknown) => {
+  const reply = await askModel(host, turn, {
+    toolContinuation: request.continuation,
+    retryDelaysMs: TASK_RETRY_DELAYS_MS,
+  }).catch((error: unknown) => {
     executionAbortContext.getStore()?.throwIfAborted();
     if (error instanceof PromptExecutionPausedError || isStorageFailure(error) || !canPause()) throw error;
     host.pushRuntimeStep("provider", "Provider request failed", String(error), "failed");

@@ -18,6 +18,7 @@ const habits: [ServerHabitName, readonly (typeof allWires)[number][]][] = [
   ["otherForm", allWires],
   ["noImages", allWires],
   ["oneCallAtATime", allWires],
+  ["shortAnswers", ["messages"]],
   ["failsOnce", allWires],
   ["busyOnce", allWires],
   ["failsInStreamOnce", allWires],

@@ -4,8 +4,13 @@ import { StructuredProviderError } from "../provider-errors.ts";
 import { structuredHeaders } from "../settings/provider-headers.ts";
 import { shouldRetryStructuredError } from "../transient-failure.ts";
 import { inspectProviderFetch } from "../transport/http/fetch-inspection.ts";
-import { failureMessage, httpFailureMessage } from "../transport/http/http-failure.ts";
-import { abortableDelay, REASONING_REQUEST_TIMEOUT_MS, ROUTE_RETRY_DELAYS_MS } from "../transport/http/request-time.ts";
+import { failureMessage, httpFailureMessage, retryAfterMs } from "../transport/http/http-failure.ts";
+import {
+  abortableDelay,
+  REASONING_REQUEST_TIMEOUT_MS,
+  ROUTE_RETRY_DELAYS_MS,
+  retryWait,
+} from "../transport/http/request-time.ts";
 import type { TokenUsage } from "../transport/token-usage.ts";
 import { buildProviderPrompt } from "../wire/assembly/request-assembly.ts";
 import type { ProviderPart } from "../wire/provider-items.ts";
@@ -40,7 +45,7 @@ export async function requestStructuredProviderWithRetries(
       return await requestStructuredProvider(provider, prompt, workspacePath, options, visionDataUrls);
     } catch (failure) {
       throwIfStructuredAborted(options);
-      const delay = retryDelaysMs[attempt];
+      const delay = retryWait(failure, retryDelaysMs[attempt]);
       if (delay === undefined || !shouldRetryStructuredError(failure)) throw failure;
       await abortableDelay(delay, abortSignal).catch(() => throwIfStructuredAborted(options));
     }
@@ -104,7 +109,7 @@ async function exchange(
   const body = await settle(reading, "Structured provider response body failed");
   if (response.ok) return body;
   const message = httpFailureMessage("Structured provider request failed", response, body.text, provider.apiKey);
-  throw requestFailed(message, response.status);
+  throw Object.assign(requestFailed(message, response.status), { retryAfterMs: retryAfterMs(response, body.text) });
 }
 
 /** The caller's abort comes before the time limit. */

@@ -32,7 +32,13 @@ export function requestAnthropic(
     provider.id === "account-velmora" &&
     failedRequestStatus(failure) === 400 &&
     errorMessage(failure).includes("not_claude_code_shape");
-  const call = (attempt: ModelCallOptions) => requestMessage(provider, assembly, attempt);
+  const call = (attempt: ModelCallOptions) =>
+    requestMessage(provider, assembly, attempt).catch((failure: unknown) => {
+      // Such as "max_tokens: 16384 > 8192": the protocol demands a limit, and models differ in what they take for one.
+      const most = /max_tokens\b.*(?: > |\[\d+, ?)(\d+)/.exec(errorMessage(failure))?.[1];
+      if (!most) throw failure;
+      return requestMessage(provider, assembly, { ...attempt, maxOutputTokens: Number(most) });
+    });
   return callWithRetries(options, options.toolDefinitions ?? [], call, isRouteMismatch);
 }
 
