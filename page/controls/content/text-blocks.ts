@@ -32,7 +32,8 @@ function linesOf(text: string): (string | HTMLElement)[] {
       continue;
     }
     if (shortLines) nodes.push(shortLines);
-    nodes.push(...(line.match(/[^\n]{1,5000}/gu) ?? []).map(linePart));
+    // Where it can, a part ends between two words.
+    nodes.push(...(line.match(/[^\n]{4900,4999}[ ,;]|[^\n]{1,5000}/gu) ?? []).map(linePart));
     shortLines = line.endsWith("\n") ? "\n" : "";
   }
   return shortLines ? [...nodes, shortLines] : nodes;
