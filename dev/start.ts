@@ -1,7 +1,7 @@
 // Opens the application of this checkout.
 
 import { subscribe } from "node:diagnostics_channel";
-import { readFileSync } from "node:fs";
+import { accessSync, constants, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { createCheckoutRuntime } from "../desktop/checkout/checkout-runtime.ts";
 import { pageScheme } from "../host/shell/window/page-files.ts";
@@ -15,6 +15,16 @@ import { createStandIns } from "./practice/stand-ins.ts";
 
 const { version } = JSON.parse(readFileSync(join(checkout, "package.json"), "utf8")) as { version: string };
 const data = developmentData(checkout);
+try {
+  for (const folder of Object.values(data)) {
+    mkdirSync(folder, { recursive: true });
+    accessSync(folder, constants.W_OK);
+  }
+} catch {
+  console.error(`Corvanta can't write to its data folder, ${data.localAppRoot}.`);
+  console.error("Make it writable, or name another folder in CORVANTA_DEV_DATA_ROOT.");
+  process.exit(1);
+}
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
 const hidden = !hasDisplay || process.env.CORVANTA_HIDDEN === "1";
 const desktop = createCheckoutRuntime({

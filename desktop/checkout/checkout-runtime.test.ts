@@ -96,3 +96,14 @@ test("the browser keeps nothing that was typed, forgets what it had saved, and a
   expect(keeping.map(({ name }) => name)).toEqual([]);
   rmSync(folder, { recursive: true, force: true });
 });
+
+test("a file is saved where its name says, with its ending, and replaces another only when the user agrees", {
+  timeout: 180_000,
+}, () => {
+  expect(outcomeOf("save-dialog.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")))).toEqual({
+    new: ["/new.html", ""],
+    "/other/far.html": ["/other/far.html", ""],
+    other: ["/other/inside.html", ""],
+    there: ["/there.html", "“there.html”已存在，要替换它吗？"],
+  });
+});

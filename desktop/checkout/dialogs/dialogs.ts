@@ -1,8 +1,8 @@
 import { randomUUID } from "node:crypto";
-import type { Dirent } from "node:fs";
+import { type Dirent, existsSync } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { homedir } from "node:os";
-import { dirname, extname, join, resolve } from "node:path";
+import { basename, dirname, extname, join, resolve } from "node:path";
 import type { Page } from "playwright-core";
 import type { FileFilter } from "../../../shared/system/dialogs.ts";
 import type { Dialogs } from "../../desktop-runtime.ts";
@@ -121,6 +121,10 @@ export function createDialogs(currentPage: () => Page | undefined) {
     if (action === "folder") {
       return Response.json(await listFolder(address.searchParams.get("path") ?? "", dialog.question as FolderQuestion));
     }
+    if (action === "target") {
+      const { folder, name } = Object.fromEntries(address.searchParams) as { folder: string; name: string };
+      return Response.json(await saveTarget(folder, name, dialog.question as FolderQuestion));
+    }
     if (action === "answer") {
       dialog.answer(await request.json());
       return new Response("");
@@ -133,14 +137,40 @@ export function createDialogs(currentPage: () => Page | undefined) {
   return { dialogs, respond };
 }
 
-async function listFolder(path: string, question: FolderQuestion) {
-  const folder = resolve(
-    homedir(),
-    path
-      .trim()
-      .replace(/^"(.*)"$/, "$1")
-      .replace(/^~(?:[\\/]|$)/, ""),
+/** Windows has no folder above its drives. This one, which is nobody's there, lists them. */
+const drives = process.platform === "win32" ? "/" : undefined;
+
+/** The path that was typed or pasted, from the folder that it was typed in. */
+const typedPath = (text: string, folder = homedir()): string => {
+  const path = text.trim().replace(/^"(.*)"$/, "$1");
+  return /^~(?:[\\/]|$)/.test(path) ? resolve(homedir(), path.slice(2)) : resolve(folder, path);
+};
+
+/** Where a name leads to, with the ending that its kind of file needs. */
+async function saveTarget(folder: string, name: string, { filters }: FolderQuestion) {
+  const typed = typedPath(name, folder);
+  if (await isFolder(typed)) return { folder: typed };
+  const endings = filters.flatMap(({ extensions }) => extensions);
+  const path = isWanted(typed, new Set(endings)) ? typed : `${typed}.${endings[0]}`;
+  if (!(await isFolder(dirname(path)))) return { failure: "missing" };
+  return { path, exists: existsSync(path), name: basename(path) };
+}
+
+const isFolder = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (entry) => entry.isDirectory(),
+    () => false,
   );
+
+async function listFolder(path: string, question: FolderQuestion) {
+  if (path === drives) {
+    const letters = [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"].map((letter) => `${letter}:\\`);
+    const entries = letters
+      .filter((root) => existsSync(root))
+      .map((root) => ({ name: root, path: root, isFolder: true }));
+    return { folder: drives, parent: drives, isAbove: true, entries };
+  }
+  const folder = typedPath(path);
   const wanted = new Set(question.filters.flatMap((filter) => filter.extensions.map((end) => end.toLowerCase())));
   try {
     const visible = (await readdir(folder, { withFileTypes: true })).filter(({ name }) => !name.startsWith("."));
@@ -148,7 +178,8 @@ async function listFolder(path: string, question: FolderQuestion) {
       ({ name, isFolder }) => isFolder || (question.select === "files" && isWanted(name, wanted)),
     );
     entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name, "zh-CN"));
-    return { folder, parent: dirname(folder), entries };
+    const parent = dirname(folder);
+    return { folder, parent: parent === folder ? (drives ?? parent) : parent, entries };
   } catch (error) {
     return { folder, failure: failures[(error as NodeJS.ErrnoException).code ?? ""] ?? "unreadable" };
   }

@@ -1,28 +1,42 @@
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 
-const codes: readonly unknown[] = ["ENOSPC", "EDQUOT", "EIO", "EROFS"];
-
 /** True for an error of a full or failing disk, which says nothing against the work that met it. */
 export function isStorageFailure(error: unknown): error is NodeJS.ErrnoException {
-  return error instanceof Error && "code" in error && codes.includes(error.code);
+  return error instanceof Error && "code" in error && Object.hasOwn(sentences, String(error.code));
 }
 
-const fullDisk: Record<Language, string> = {
+type Sentence = Record<Language, string>;
+
+const fullDisk: Sentence = {
   "zh-CN": "磁盘已满，请清理出空间后重试。",
   "en-US": "The disk is full. Free some space and try again.",
 };
 
-/** What Node says of a full disk: "ENOSPC: no space left on device, write '/a/b'". */
-const systemText = /\b(?:ENOSPC|EDQUOT): [\w ]+(?:, \w+)?(?: '[^']*')?(?: -> '[^']*')?/g;
+const sentences: Record<string, Sentence> = {
+  ENOSPC: fullDisk,
+  EDQUOT: fullDisk,
+  EROFS: {
+    "zh-CN": "磁盘现在是只读的，无法保存。请恢复写入权限后重试。",
+    "en-US": "The disk is read-only now, so nothing can be saved. Make it writable and try again.",
+  },
+  EIO: {
+    "zh-CN": "磁盘读写出错，请检查磁盘后重试。",
+    "en-US": "The disk reports an error. Check it and try again.",
+  },
+};
 
-/** The system's own words for a full disk say nothing to most people, also where a sentence quotes them. */
-const withPlainWords = (text: string, language: Language): string => text.replace(systemText, fullDisk[language]);
+/** What Node says of such a disk: "ENOSPC: no space left on device, write '/a/b'". */
+const systemText = /\b(ENOSPC|EDQUOT|EROFS|EIO): [\w/ -]+(?:, \w+)?(?: '[^']*')?(?: -> '[^']*')?/g;
+
+/** The system's own words for a failing disk say nothing to most people, also where a sentence quotes them. */
+const withPlainWords = (text: string, language: Language): string =>
+  text.replace(systemText, (_, code: string) => sentences[code]![language]);
 
 /** What the user is told of a failed request, whether it threw or returned its failure. */
 export function inPlainWords(outcome: unknown, language: Language): unknown {
   if (outcome instanceof Error) {
-    const isFull = isStorageFailure(outcome) && ["ENOSPC", "EDQUOT"].includes(outcome.code ?? "");
-    const message = isFull ? fullDisk[language] : withPlainWords(outcome.message, language);
+    const sentence = isStorageFailure(outcome) ? sentences[outcome.code ?? ""] : undefined;
+    const message = sentence?.[language] ?? withPlainWords(outcome.message, language);
     if (message === outcome.message) return outcome;
     return Object.assign(new Error(message, { cause: outcome }), { name: outcome.name });
   }

@@ -48,6 +48,12 @@ test.each([
   );
 });
 
+test("other failures of a disk are told in plain words too", () => {
+  const told = (message: string) => (inPlainWords(new Error(message), "en-US") as Error).message;
+  expect(told("EROFS: read-only file system, open '/data/a.json'")).toMatch(/^The disk is read-only now.*again\.$/);
+  expect(told("EIO: i/o error, write")).toMatch(/^The disk reports an error.*again\.$/);
+});
+
 test("a member without its handler is noticed at the start", () => {
   const { channels } = createRequestChannels();
   const door = createRequestDoor(channels, () => true);
