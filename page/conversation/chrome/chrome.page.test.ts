@@ -19,6 +19,7 @@ test.each([
 const parts = {
   row: () => element("div", {}, "row"),
   answer: () => element("div", "message assistant", "answer"),
+  pictures: () => element("div", "message assistant has-gallery", "pictures"),
   reasoning: () => element("div", "expert-task-waterfall", "reasoning"),
   card: () => element("div", {}, element("div", { "data-timeline-approval-controls": "1" }, "card")),
 };
@@ -59,6 +60,7 @@ test("the clock stays above reasoning when the answer begins", () => {
 test("nothing folds out of reach, nor what the user steered or has to answer", () => {
   expect(foldingTurn().shown(["answer", "answer"])).toBe("answer answer");
   expect(foldingTurn().shown(["row", "answer"], { steered: true })).toBe("clock row answer");
+  expect(foldingTurn().shown(["row", "pictures", "row", "answer"])).toBe("clock pictures answer");
   const { shown, toggle } = foldingTurn();
   shown(["row"]);
   toggle();

@@ -31,7 +31,8 @@ interface View {
 
 const answers = ".message.assistant";
 const reasoning = ".expert-task-waterfall";
-const neverFolded = ".thread-thinking-state, .thread-expert-author";
+/** Pictures and films are what the user asked for, wherever in the work they were made. */
+const neverFolded = ".thread-thinking-state, .thread-expert-author, .has-gallery";
 const approvalCard = "[data-timeline-approval-controls]";
 /** These say something even of a turn that did no work. */
 const notableStates = ["failed", "cancelled", "paused"];

@@ -53,9 +53,10 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
       element("strong", {}, translated(title)),
       element("time", { title: timestampLabel }, clockTimeOf(timestampLabel)),
     );
+  const gallery = message.blocks?.some(({ kind }) => kind.endsWith("_gallery")) && "has-gallery";
   return element(
     "article",
-    { class: classes("message", role, shelf, isThreadNote(message) && "thread-note"), "data-message-id": id },
+    { class: classes("message", role, shelf, gallery, isThreadNote(message) && "thread-note"), "data-message-id": id },
     head,
     content,
   );
