@@ -1,5 +1,5 @@
 import type { ToolContinuation } from "../../../shared/agent/tool-records.ts";
-import { noteRefusedLength } from "../../context/budget/context-window.ts";
+import { forgetGuessedWindow, noteRefusedLength } from "../../context/budget/context-window.ts";
 import type { RequestEstimate } from "../../context/context-state.ts";
 import { splitHostNudge } from "../../context/recording/host-nudge.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
@@ -20,6 +20,9 @@ import { type ProviderPromptContext, usesHistory } from "../turn/prompt-context-
 import { withoutBlankOptionals } from "./blank-arguments.ts";
 import { isModelReply, type ModelCall, type SessionRequestOptions } from "./model-call.ts";
 import { openThreadStream } from "./thread-stream.ts";
+
+/** Any model that can work here takes more. A shorter request was refused for the bytes of its pictures. */
+const LEAST_REFUSED_TOKENS = 8_000;
 
 /**
  * One answer of the provider. A failed request is a completion like any other; an aborted one throws the reason. One that
@@ -54,11 +57,13 @@ export async function completePromptAttemptForSession(
   const { frozenRoute } = options;
   if (received.tooLong && frozenRoute && context?.items && host.sessions.has(sessionId)) {
     const tokens = estimateProviderRequestTokens(prompt, workspacePath, context, options);
-    if (tokens < refusedTokens) {
+    const mayBeBytes = received.tooLong.windowTokens === undefined && tokens < LEAST_REFUSED_TOKENS;
+    if (tokens < refusedTokens && !mayBeBytes) {
       noteRefusedLength(host, frozenRoute, tokens, received.tooLong);
       host.providerUsageTokensBySession.delete(sessionId);
       return completePromptAttemptForSession(host, call, tokens);
     }
+    forgetGuessedWindow(host, frozenRoute);
   }
 
   const toolCalls = received.toolCalls?.map((made) =>

@@ -23,7 +23,7 @@ export function declaredContextWindow(host: CorvantaBackendHost, route: FrozenPr
     contextWindow ??
     catalog?.find(({ id }) => id === model)?.contextWindow;
   const proven = host.provenContextWindows.get(routeKey(route));
-  return proven === undefined ? declared : Math.min(proven, declared || FALLBACK_CONTEXT_WINDOW);
+  return proven ? Math.min(proven.tokens, declared || FALLBACK_CONTEXT_WINDOW) : declared;
 }
 
 /**
@@ -36,8 +36,13 @@ export function noteRefusedLength(
   requestTokens: number,
   { windowTokens }: TooLongRequest,
 ): void {
-  const proven = Math.min(windowTokens ?? requestTokens * 0.7, requestTokens * 0.9);
-  host.provenContextWindows.set(routeKey(route), Math.floor(proven));
+  const tokens = Math.floor(Math.min(windowTokens ?? requestTokens * 0.7, requestTokens * 0.9));
+  host.provenContextWindows.set(routeKey(route), { tokens, isGuess: windowTokens === undefined });
+}
+
+/** A guess serves one compaction: the server may have refused the bytes of pictures, which are gone by then. */
+export function forgetGuessedWindow(host: CorvantaBackendHost, route: FrozenProviderRoute): void {
+  if (host.provenContextWindows.get(routeKey(route))?.isGuess) host.provenContextWindows.delete(routeKey(route));
 }
 
 const routeKey = ({ providerId, model, configurationFingerprint }: FrozenProviderRoute) =>

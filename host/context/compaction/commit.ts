@@ -4,7 +4,7 @@ import type { CompactionReason } from "../../../shared/context/compaction-snapsh
 import type { ContextItem } from "../../../shared/context/context-item.ts";
 import { isText } from "../../../shared/rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { contextWindowForRoute } from "../budget/context-window.ts";
+import { contextWindowForRoute, forgetGuessedWindow } from "../budget/context-window.ts";
 import { buildCompactedItems, COMPACT_USER_MESSAGE_MAX_TOKENS } from "../history/compacted-items.ts";
 import { normalizeContextItems } from "../history/normalize-items.ts";
 import { ensureContextHistory } from "../recording/history-loading.ts";
@@ -31,6 +31,10 @@ export function buildCompactionTransaction(
   ensureContextHistory(host, sessionId);
   host.recordCheckpointResults(sessionId);
   const covered = host.contextManager.items(sessionId);
+  const forgetGuess = () => {
+    const route = host.contextCompactionCoordinators.get(sessionId)?.frozenRoute;
+    if (route) forgetGuessedWindow(host, route);
+  };
   return {
     reason,
     targetModelId,
@@ -40,9 +44,13 @@ export function buildCompactionTransaction(
       if (covered.length === 0) return { text: "Nothing was said yet.", source: "host", itemCount: 0 };
       // A restart must find the attempt under way, or it would pay for the summary again unasked.
       await host.saved();
-      return summarizeContext(host, { sessionId, reason, targetModelId, rawEvents, surface }, abortSignal);
+      const request = { sessionId, reason, targetModelId, rawEvents, surface };
+      return summarizeContext(host, request, abortSignal).catch((error) => {
+        forgetGuess();
+        throw error;
+      });
     },
-    persist: (completed) => commitCompactedHistory(host, sessionId, covered, completed, verify),
+    persist: (completed) => commitCompactedHistory(host, sessionId, covered, completed, verify).finally(forgetGuess),
   };
 }
 

@@ -152,6 +152,17 @@ test.each(["chat", "responses", "messages"] as const)(
   },
 );
 
+test("a refusal that names no limit counts once, and a short request isn't compacted for it", async () => {
+  const thread = await startThread();
+  const tooLarge = refusal(413, "request_too_large", "Request Entity Too Large");
+  await thread.ask("Apples?", tooLarge);
+  expect([thread.summaries(), thread.compaction()]).toEqual([0, null]);
+  await thread.ask("Pears?", long("Answer", 30_000));
+  await thread.ask("Plums?", tooLarge);
+  expect([thread.compaction()?.state, thread.statuses().at(-1)]).toEqual(["completed", "completed"]);
+  expect(thread.host.provenContextWindows.size).toBe(0);
+});
+
 test("a turn takes over a compaction that waits for it; when that gains nothing, a retry and a resume go on", async () => {
   const thread = await startThread({ files: { "a.txt": "Short." } });
   thread.gateway.scriptReplies({ ...calling("read_file", { path: "a.txt" }), delayMs: 200 }, long("Summary", 2000));
