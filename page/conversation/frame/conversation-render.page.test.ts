@@ -12,7 +12,15 @@ import {
   turnMessageId,
 } from "../../runtime/session-records.fixture.ts";
 import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
-import { action, approvalRequest, artifact, message, run, step } from "../../runtime/turn/turn-records.fixture.ts";
+import {
+  action,
+  approvalBlock,
+  approvalRequest,
+  artifact,
+  message,
+  run,
+  step,
+} from "../../runtime/turn/turn-records.fixture.ts";
 import { el } from "../../shell/elements.ts";
 import { storedSession } from "../../shell/fake-bridge.fixture.ts";
 import { state } from "../../shell/state.ts";
@@ -56,6 +64,16 @@ test("a failed turn stays one when the thread has forgotten its steps", () => {
     messages: [prompt(), { ...message("reply", 4, { content: "The service refused." }), isFailure: true }],
   });
   expect(textsOf(".turn-work-word")).toEqual(["执行失败"]);
+});
+
+test("an approval that a row of its turn tells of isn't told again by the reply", () => {
+  const block = { ...approvalBlock("approved"), approvalId: "approval-1", contentReview: true as const };
+  const messages = [prompt(), message("reply", 4, { blocks: [block] })];
+  const approvalRef = { approvalId: "approval-1", approvalKind: "image_gen" } as const;
+  showThread({ messages });
+  expect(textsOf(".block-callout")).toHaveLength(1);
+  showThread({ messages, taskTimeline: [readEntry(1, { kind: "approval", status: "approved", approvalRef })] });
+  expect(textsOf(".block-callout")).toHaveLength(0);
 });
 
 test("a turn thinks, reads, streams its answer and ends folded with one footer", async () => {
