@@ -83,3 +83,25 @@ test("the articles that a promotion replaces are counted and named before the ma
   expect(summary.querySelector("strong")?.textContent).toBe("替换 12 · 新建 28");
   expect([names.length, names[0], names[11]]).toEqual([40, "28.txt", "39.txt"]);
 });
+
+test("a promotion says which articles have no tags, and what a replaced one loses", async () => {
+  const source = { isNew: false, tags: [], text: "New" };
+  const item = { proposalId: "1", articleId: "70_Sources/rent", targetPath: "/vault/rent.md" };
+  const batch = [
+    { ...item, preview: { ...source, sourceName: "rent.txt", lost: { lines: 2, text: "Added by hand" } } },
+    { ...item, preview: { ...source, sourceName: "office.txt", isUntagged: true as const } },
+  ];
+  const sourcePromotion = { sourceIds: [], builtAt: "", taggings: {}, taggingFailure: "余额不足" };
+  const knowledgeBase = {
+    ...batch[0]!,
+    title: "",
+    changeKind: "update" as const,
+    diffText: "",
+    batch,
+    sourcePromotion,
+  };
+  await ask({ kind: "kb_write", knowledgeBase }, {});
+  const text = el.approvalModal.textContent;
+  expect(text).toContain("其中 1 篇的标签和摘要（余额不足）");
+  expect(text).toMatch(/将丢失 2 行.*Added by hand.*New/s);
+});
