@@ -15,6 +15,8 @@ test.each([
   [new Error("Provider request failed: 429 Too Many Requests"), true],
   [new Error("Provider request failed: 503 Service Unavailable | busy"), true],
   [new Error("Provider request failed: 401 Unauthorized | request 1503-502"), false],
+  [new Error("Provider request failed: 524 A Timeout Occurred"), true],
+  [new Error("Provider request failed: 501 Not Implemented"), false],
   [new Error("Bad Gateway"), true],
   [refused, true],
   [new TypeError("fetch failed", { cause: Object.assign(new Error(), { code: "CERT_HAS_EXPIRED" }) }), false],
@@ -70,6 +72,7 @@ test.each([
   "max_tokens: 16384 > 8192, which is the maximum allowed number of output tokens",
   "Rate limit reached: 30000 tokens per minute",
   "The password is too long",
+  "The input image is too large.",
 ])("%s: the request is not too long", (words) => {
   expect(tooLongRequest(new Error(words))).toBeUndefined();
 });

@@ -27,7 +27,7 @@ export function tooLongRequest(failure: unknown): TooLongRequest | undefined {
 }
 
 export function readTooLongRequest(words: string): TooLongRequest | undefined {
-  if (!complaint.test(words)) return undefined;
+  if (!complaint.test(words) || /\bimages?\b/i.test(words)) return undefined;
   const plain = words.replace(/(\d),(?=\d{3})/g, "$1");
   const limit = namedLimits.map((pattern) => pattern.exec(plain)?.[1]).find(Boolean);
   return limit ? { windowTokens: Number(limit) } : {};

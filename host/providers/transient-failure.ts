@@ -22,13 +22,13 @@ export function isTransientModelFailure(failure: unknown, { abortSignal, hasDeli
   if (status === 429) return !/\binsufficient_(?:\w+_)?quota\b/.test(words);
   // Some servers answer whatever they don't like with 500.
   if (status === 500) return !lastingFailure.test(words);
-  if (status !== undefined && status < 500) return status === 408;
-  return looksLikeTransientGatewayError(failure) || isConnectionFailure(failure) || status === 529;
+  if (status !== undefined) return status === 408 || (status > 500 && status !== 501);
+  return looksLikeTransientGatewayError(failure) || isConnectionFailure(failure);
 }
 
 /** The words of a server that would refuse the same request again. */
 const lastingFailure =
-  /invalid[_ ]request|context|too (?:long|large)|quota|billing|credit|policy|safety|filter|unsupported|not (?:support|found|allowed)|only supports|unauthori[sz]ed|authentication|permission|api[_ ]key/i;
+  /invalid[_ ]request|context|too (?:long|large)|quota|billing|credit|policy|safety|filter|unsupported|tool[-_ ]?calls?|not (?:support|found|allowed)|only supports|unauthori[sz]ed|authentication|permission|api[_ ]key/i;
 
 export function isTransientWebFailure(failure: unknown, call: FailedCall = {}): boolean {
   return isTransientModelFailure(failure, call) || (!call.abortSignal?.aborted && isTimeout(failure));

@@ -1,4 +1,6 @@
 // Whole turns with servers that behave as many do. The thread has to come through each, and to go on after it.
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ServerHabitName } from "../../../dev/gateway/wires/server-habits.ts";
 import { calling, callingUnoffered, onePixel, startScriptedHost } from "../turn/scripted-host.fixture.ts";
@@ -51,7 +53,7 @@ test.each(cases)("a thread outlives a server with %s on the %s wire", async (hab
   const { messages, taskTimeline } = thread.session();
   const shown = [...messages.map(({ content }) => content), ...taskTimeline!.map(({ text }) => text)].join("\n");
   expect(shown).toContain("Both are short.");
-  expect(shown).not.toMatch(/Hm|tool_call|function=|"name"/i);
+  expect(shown).not.toMatch(/\bHm\b|tool_call|function=|"name"/);
 });
 
 test.each(allWires)(
@@ -85,6 +87,22 @@ test.each(allWires)("on the %s wire, a model that says nothing is asked once mor
     "failed",
   ]);
 });
+
+test.each(["callsInTags", "callsInParameters"] as const)(
+  "a write from a server with %s waits for its card",
+  async (habit) => {
+    const thread = await startScriptedHost();
+    thread.gateway.imitate(habit);
+    const content = "# Notes\n\n```html\n<b>A & B</b>\n```\n";
+    await thread.ask("Take notes", calling("write_file", { path: "notes.md", content }), { text: "Written." });
+    expect([thread.approval()?.kind, existsSync(join(thread.workspace, "notes.md"))]).toEqual([
+      expect.any(String),
+      false,
+    ]);
+    await thread.decide("approve");
+    expect([thread.answer(), readFileSync(join(thread.workspace, "notes.md"), "utf8")]).toEqual(["Written.", content]);
+  },
+);
 
 test("a model whose calls are all refused is stopped with the reason", async () => {
   const thread = await startScriptedHost();

@@ -31,7 +31,7 @@ const rules: Record<ModelLimit, LimitRule> = {
   },
   oneCallAtATime: {
     isRefused: (failure) =>
-      /\b(?:single|one) tool[- ]?calls?\b|\b(?:parallel|multiple) (?:tool|function)[- ]?(?:calls?|uses?)\b|more than one tool/i.test(
+      /\b(?:single|one) tool[-_ ]?calls?\b|\b(?:parallel|multiple) (?:tool|function)[-_ ]?(?:calls?|uses?)\b|more than one tool/i.test(
         errorMessage(failure),
       ),
     breaks: (items) => items.some(({ type }, index) => type === "function_call" && items[index + 1]?.type === type),

@@ -20,6 +20,16 @@ const unfinishedToken = /(?:<[^<>\n]{0,40}(?:>comm[a-z ]*)?|\[[a-z_/]{0,12}|`{1,
 const jsonCall = /^\s*(?:```(?:json)?\s*)?(?:\[\s*)?\{\s*"(?:name|tool|tool_name|type|function)"/;
 const unfinishedJsonCall = /^\s*(?:`{1,3}(?:j|js|jso|json)?\s*)?(?:\[\s*)?(?:\{\s*(?:"\w*)?)?$/;
 
+/** A token behind one of these is only mentioned. */
+const quotes = ["'", '"', "\u201c", "\u300c"];
+
+/** Tokens are short, and a whole answer can be long. */
+function unfinishedAt(piece: string): number {
+  const end = piece.slice(-60);
+  const found = end.search(unfinishedToken);
+  return found < 0 ? -1 : piece.length - end.length + found;
+}
+
 export class ReplyReader {
   text = "";
   thoughts = "";
@@ -31,6 +41,8 @@ export class ReplyReader {
   /** The mark that ends the code in which the text is. */
   #code = "";
   #isAtLineStart = true;
+  /** The text begins like JSON. */
+  #isDocument = false;
 
   constructor(listener: ReplyListener = {}) {
     this.#listener = listener;
@@ -57,7 +69,7 @@ export class ReplyReader {
   #readToTurn(piece: string, isLast: boolean): string {
     const isBeginning = this.#mode === "text" && !this.text;
     if (isBeginning && jsonCall.test(piece)) this.#mode = "calls";
-    const doubtful = isBeginning && unfinishedJsonCall.test(piece) ? 0 : piece.search(unfinishedToken);
+    const doubtful = isBeginning && unfinishedJsonCall.test(piece) ? 0 : unfinishedAt(piece);
     const end = isLast || doubtful < 0 || this.#mode === "calls" ? piece.length : doubtful;
     const ready = piece.slice(0, end);
     for (const match of this.#mode === "calls" ? [] : ready.matchAll(token)) {
@@ -80,10 +92,10 @@ export class ReplyReader {
     const { opened, closed, calls, code } = groups;
     if (this.#mode === "thinking") return closed ? "text" : null;
     // The strings of a JSON document can hold anything.
-    if (/^[[{]/.test(this.text || before.trimStart())) return null;
+    if (this.#isDocument || (!this.text && /^\s*[[{]/.test(before))) return null;
     if (code && (!this.#code || this.#code === code)) this.#code = this.#code ? "" : code;
     if (found === "\n" && this.#code === "`") this.#code = "";
-    if (this.#code || /["'\u201c\u300c]$/.test(before)) return null;
+    if (this.#code || quotes.includes(before.slice(-1) || " ")) return null;
     if (calls) return "calls";
     if (opened) return this.#endsAtLineStart(before) ? "thinking" : null;
     return closed && !this.thoughts ? "text" : null;
@@ -98,6 +110,7 @@ export class ReplyReader {
     } else {
       this.#isAtLineStart = this.#endsAtLineStart(piece);
       const shown = this.text ? piece : piece.trimStart();
+      if (!this.text) this.#isDocument = /^[[{]/.test(shown);
       this.text += shown;
       if (shown) this.#listener.onTextDelta?.(shown);
     }
