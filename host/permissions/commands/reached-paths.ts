@@ -25,6 +25,7 @@ type GuardTest = (folder: string) => boolean;
 /** Stands for what only the shell knows: unlike "*", it also matches a name that begins with a dot. */
 const anything = "\u0001";
 const wildcard = new RegExp(String.raw`[*?[\]${anything}]`);
+const unknownStart = new RegExp(`^(${anything}[^/]*)/([^${anything}/.].*|\\.[^/].*)$`);
 const homeSign = /^~(?=[\\/]|$)|\$HOME\b|\$\{HOME\}|\$env:USERPROFILE\b|%USERPROFILE%/gi;
 const ownFolderSign = /^~\+(?=\/|$)|\$PWD\b|\$\{PWD\}/g;
 
@@ -74,10 +75,14 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
   const text = platform === "win32" ? command : withoutExpansions(command);
   const commands = startedCommands(text, platform);
   const folders = enteredFolders(commands, place, isGuarded);
-  const written = looseWords(text, platform);
+  const written = [...new Set([text, withoutSubstitutions(text)].flatMap((one) => looseWords(one, platform)))];
   // Behind a link that the command makes itself, a path goes on from the link's target.
   const makesLinks = commands.some(([program = ""]) => executableName(program, platform) === "ln");
-  const loose = makesLinks ? [...written, ...written.map((word) => word.replace(/^[^/]*\//, ""))] : written;
+  const loose = [
+    ...written,
+    ...(makesLinks ? written.map((word) => word.replace(/^[^/]*\//, "")) : []),
+    ...(entersUnknown(commands, platform) ? written.map((word) => `~/${word}`) : []),
+  ];
   const names = loose.reduce((sum, word) => sum + word.split(/[\\/]/).length, 0);
   if (folders.length > mostFolders || names > mostPaths) return null;
 
@@ -114,9 +119,19 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
 /** What braces and variables stand for can be any name. */
 function withoutExpansions(command: string): string {
   return command
-    .replace(/\$(?!\{?(?:HOME|PWD)\b)(?:\w+|\{[^{}]*\})/g, anything)
+    .replace(/\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})(?:\w+|\{[^{}]*\})/g, anything)
     .replace(/(?<!\$)\{[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything);
 }
+
+const withoutSubstitutions = (text: string) => text.replace(/\$\([^()]*\)|`[^`]*`/g, anything);
+
+/** Whether the command changes to a folder that only the shell knows. */
+const entersUnknown = (commands: readonly string[][], platform: Platform) =>
+  commands.some(
+    ([program = "", ...args]) =>
+      changesFolder.has(executableName(program, platform)) &&
+      args.some((word) => withoutSubstitutions(word).startsWith(anything)),
+  );
 
 /** The folder in which a command starts, and those to which it may change. */
 export function foldersOfCommand(command: string, place: Place): string[] {
@@ -178,7 +193,10 @@ function pathsOfWord(word: string, place: Place, isGuarded: GuardTest): string[]
   const atHome = isNamedHome
     ? homePath + word.slice(basename(homePath).length + 1)
     : word.replace(homeSign, () => homePath);
-  const meanings = [...new Set([word, atHome, word.replace(ownFolderSign, () => folder)])];
+  // A path that begins with something unknown is most worth guarding where the keys are.
+  const [, first, rest] = unknownStart.exec(word) ?? [];
+  const guessed = rest === undefined ? [] : [join(homePath, first!.length > 1 ? word : rest)];
+  const meanings = [...new Set([word, atHome, word.replace(ownFolderSign, () => folder), ...guessed])];
   return meanings.flatMap((spelling) => {
     const written = paths.resolve(folder, spelling);
     const isPlain = platform !== hostPlatform() || !(wildcard.test(spelling) || spelling.split(/[\\/]/).includes(".."));
