@@ -1,5 +1,6 @@
 // Makes a live element equal to a freshly built one and changes only what differs, so that selections, focus and
 // running animations live on.
+import { forgetGrowingCode } from "./growing-code.ts";
 import { adoptShownMarkdown } from "./shown-markdown.ts";
 import { clearConversationTextReveals, retainStreamReveals, revealConversationRevision } from "./text-reveal.ts";
 
@@ -11,6 +12,7 @@ export function reconcileContent(live: Element, incoming: Element): void {
   retainStreamReveals(live, incoming);
   reconcileChildren(live, incoming);
   adoptShownMarkdown(live, incoming);
+  forgetGrowingCode(live);
   if (isRevision) revealConversationRevision(live, previous);
 }
 
