@@ -2,10 +2,12 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 import { icon } from "../../controls/icon.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
 import { renderMarkdownInto } from "../../conversation/text/markdown/render-markdown.ts";
 import { invocationMode } from "../skills/invocation-modes.ts";
+import { packageName } from "../skills/package-name.ts";
 import { skillCatalogIcon } from "../skills/skill-icon.ts";
 import type { Hub, HubAction } from "./hub-state.ts";
 import { t } from "./texts.ts";
@@ -29,9 +31,9 @@ export function skillDetail(hub: Hub, skill: SkillRegistryEntry): TemplateResult
         <article>
           <header class="dialog-head">
             ${skillCatalogIcon(skill)}
-            <div><small>${t(`origin.${skill.scope}`)}</small><h1 tabindex="-1">${skill.name}</h1></div>
+            <div><small>${t(`origin.${skill.scope}`)}${packageName(skill)}</small><h1 tabindex="-1">${oneLine(skill.name)}</h1></div>
           </header>
-          <p>${skill.description}</p>
+          <p>${oneLine(skill.description)}</p>
           <div class="skill-document" @click=${offerClick}>${guard([markdown], () => skillDocument(markdown))}</div>
         </article>
         ${actionRail(hub, skill)}

@@ -1,9 +1,11 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { SkillSourceKind } from "../../../shared/skills/skill-install.ts";
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 import { switchControl } from "../../controls/choice.ts";
 import type { MenuEntry } from "../../controls/floating/menu.ts";
 import { closeButton } from "../../controls/panels/panel-head.ts";
+import { packageName } from "../skills/package-name.ts";
 import { skillCatalogIcon } from "../skills/skill-icon.ts";
 import { menuButton } from "./menu-button.ts";
 import { t } from "./texts.ts";
@@ -28,12 +30,12 @@ export function renderSkillDetail(
   return html`${closeButton(t("close"), actions.close)}
     <header class="dialog-head">
       ${skillCatalogIcon(skill)}
-      <div><h2 id="skill-dialog-title">${name}</h2><small>${t(`scope.${scope}`)}</small></div>
+      <div><h2 id="skill-dialog-title">${oneLine(name)}</h2><small>${t(`scope.${scope}`)}${packageName(skill)}</small></div>
       <small>${t(isEnabled ? "status.enabled" : "notEnabled")}</small>
       ${switchControl(t(status === "disabled" ? "enableSkill" : "disableSkill"), isEnabled, actions.toggle)}
       ${menuButton(t("skillActions", { name }), menuEntries(skill, actions))}
     </header>
-    <p>${summary}</p>
+    <p>${oneLine(summary)}</p>
     ${connection}
     <pre tabindex="0">${skillMarkdown || description || summary}</pre>
     <div class="actions">

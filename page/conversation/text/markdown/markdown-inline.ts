@@ -1,3 +1,4 @@
+import { placeHiddenBy } from "./hidden-place.ts";
 import { parseMarkdownLinkTarget } from "./link-target.ts";
 import { createLocalFileLink } from "./local-file-link.ts";
 
@@ -111,5 +112,8 @@ function createExternalLink(label: string, address: string): HTMLElement {
   anchor.target = "_blank";
   anchor.rel = "noopener noreferrer";
   anchor.textContent = label;
+  // Added by the style sheet, so that the words stay what an editor of the text reads.
+  const place = placeHiddenBy(label, address);
+  if (place) anchor.dataset.leadsTo = place;
   return anchor;
 }
