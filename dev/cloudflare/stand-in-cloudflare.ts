@@ -3,6 +3,7 @@ import { once } from "node:events";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
+import { isFromForeignPage } from "../gateway/own-callers.ts";
 import { embeddingsOf } from "../gateway/wires/embeddings.ts";
 import { bearerOf, type Files, type Handler, jsonOf, type Routes, refusal, success } from "./answers.ts";
 import { oauthRoutes } from "./oauth.ts";
@@ -96,6 +97,7 @@ export async function startStandInCloudflare(folder: string) {
 
   async function listen(handler: Handler): Promise<string> {
     const server = createServer(async (incoming, outgoing) => {
+      if (isFromForeignPage(incoming)) return outgoing.writeHead(403).end();
       try {
         const { method = "GET", headers, url } = incoming;
         const request = new Request(`http://${headers.host}${url}`, {

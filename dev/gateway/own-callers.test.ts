@@ -1,7 +1,8 @@
-import { request } from "node:http";
+import { get, request } from "node:http";
 import { expect, onTestFinished, test } from "vitest";
 import { createTestFolder } from "../../host/test-host.fixture.ts";
-import { refusal } from "./answer.ts";
+import { startLoopbackServer } from "../practice/loopback-server.ts";
+import { json, refusal } from "./answer.ts";
 import { connectModelServer } from "./model-server.ts";
 import { privateKeyOf } from "./own-callers.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
@@ -38,4 +39,21 @@ test("a data folder keeps its key, and no other has it", () => {
   const folder = createTestFolder();
   expect(privateKeyOf(folder)).toBe(privateKeyOf(folder));
   expect(privateKeyOf(folder)).not.toBe(privateKeyOf(createTestFolder()));
+});
+
+test.each<[string, number, Record<string, string>]>([
+  ["the host", 200, {}],
+  ["a page of its own", 200, { origin: "own" }],
+  ["the application's window", 200, { origin: "https://corvanta-app.corvanta.localhost" }],
+  ["a web page", 403, { origin: "https://example.org" }],
+  ["a sandboxed page", 403, { origin: "null" }],
+  ["a page whose name leads to loopback", 403, { host: "example.org" }],
+])("a practice service answers %s with %d", async (_, status, headers) => {
+  const service = await startLoopbackServer(() => json({}));
+  onTestFinished(service.close);
+  const sent = headers.origin === "own" ? { origin: service.origin } : headers;
+  const answered = Promise.withResolvers<number | undefined>();
+  get(service.origin, { headers: sent }, (answer) => answered.resolve(answer.resume().statusCode));
+  expect(await answered.promise).toBe(status);
+  expect(service.asked).toHaveLength(status === 200 ? 1 : 0);
 });

@@ -50,7 +50,7 @@ export function startStandInSite(folder: string): Promise<LoopbackServer> {
     const answer = answerAccount(account, request);
     if (request.method !== "GET") writeFileAtomicSync(file, JSON.stringify(account));
     return answer;
-  });
+  }, originOf("mediaSite"));
 }
 
 const routeOf = ({ method, url }: ServiceRequest) => `${method} ${url.pathname}`;

@@ -2,6 +2,7 @@ import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { type Answer, deliver, json } from "../gateway/answer.ts";
+import { isFromForeignPage } from "../gateway/own-callers.ts";
 
 export interface ServiceRequest {
   method: string;
@@ -14,12 +15,17 @@ export interface ServiceRequest {
 
 export type LoopbackServer = Awaited<ReturnType<typeof startLoopbackServer>>;
 
-/** The server of a small stand-in. It doesn't keep the process alive. */
-export async function startLoopbackServer(respond: (request: ServiceRequest) => Answer | Promise<Answer>) {
+/** The server of a small stand-in, for the service at the origin `replaced`. It doesn't keep the process alive. */
+export async function startLoopbackServer(
+  respond: (request: ServiceRequest) => Answer | Promise<Answer>,
+  replaced?: string,
+) {
   const asked: ServiceRequest[] = [];
   const scripts = new Map<string, Answer[]>();
   const server = createServer(async (incoming, response) => {
     const { method = "GET", url = "/", headers } = incoming;
+    // It may hold what the user practises with, and pass requests on to a real service.
+    if (isFromForeignPage(incoming, replaced)) return response.writeHead(403).end();
     try {
       const bytes = (await buffer(incoming)) as Buffer<ArrayBuffer>;
       const request = { method, url: new URL(url, "http://127.0.0.1"), headers, body: bytes.toString(), bytes };
