@@ -16,9 +16,10 @@ export function readReply(content: string, tools: readonly ToolDefinition[] = []
   const reader = new ReplyReader();
   reader.push(content);
   const { text, calls } = reader.end();
-  const written = readWrittenCalls(calls, tools);
+  const isShown = demonstration.test(lastLine(text));
+  const written = isShown ? null : readWrittenCalls(calls, tools);
   if (written) return { text, toolCalls: withIds(written), hasUnknownCall: false };
-  if (tools.length > 0 && endsInCall(calls)) {
+  if (tools.length > 0 && !isShown && endsInCall(calls)) {
     const broken = tools.find(({ name }) => new RegExp(`\\b${name}\\b`).test(calls));
     if (!broken) return { text: text + calls, toolCalls: [], hasUnknownCall: true };
     const call = { name: broken.name, input: {}, unreadable: "invalid_json" } as const;
@@ -38,20 +39,25 @@ export const withoutThinking = (content: string): string => readReply(content).t
 const withIds = (calls: readonly Omit<ToolCallUse, "id">[]): ToolCallUse[] =>
   calls.map((call, index) => ({ id: inventToolCallId(`written-call-${index}`), ...call }));
 
+const lastLine = (text: string): string => text.slice(text.trimEnd().lastIndexOf("\n") + 1);
+
+/** Behind such words a call is only shown, whatever its form. */
+const demonstration =
+  /\b(?:looks? like|for example|(?:example|sample) (?:call|of)|(?:is|are) (?:written|formatted)|syntax)\b|例如|示例|举例|格式(?:是|为|如下)|写法/i;
+
 /** "Let me read the file:", and not "Let me show what a call looks like:". */
 function isAnnouncement(preface: string): boolean {
-  const last = preface.slice(preface.lastIndexOf("\n") + 1);
+  const last = lastLine(preface);
   const isOwnStep =
     /\b(?:I(?:['’]ll| will| need to| am going to|['’]m going to)|let me)\b|我(?:来|将|会|先|需要)|让我/i;
-  const isLesson =
-    /\b(?:for example|(?:example|sample) (?:call|of)|looks? like|show|explain|demonstrate|illustrate|would|format|syntax)\b|例如|示例|举例|格式|演示|展示|说明|解释/i;
-  return isOwnStep.test(last) && !isLesson.test(last);
+  const isLesson = /\b(?:show|explain|demonstrate|illustrate|would|format)\b|格式|演示|展示|说明|解释/i;
+  return isOwnStep.test(last) && !isLesson.test(last) && !demonstration.test(last);
 }
 
 /** A text that goes on after the markup only speaks of it. */
 function endsInCall(markup: string): boolean {
-  if (!beginsWithMarkup(markup)) return false;
+  if (!beginsWithMarkup(markup) || !/\{|<(?:function=|invoke name=|arg_key>)/.test(markup)) return false;
   const isInParameter = /<(?:parameter|arg_)[^<>]*>[^<]*$/.test(markup);
   const afterwards = markup.slice(Math.max(...[..."}>]"].map((bracket) => markup.lastIndexOf(bracket))) + 1);
-  return isInParameter || !/^[\s.,:;)]*(?:\p{Script=Han}|[\p{L}'’]+\s+\p{L})/u.test(afterwards);
+  return isInParameter || !/^\s*(?:[.,:;!?)。，：；！？）]|\p{Script=Han}|[\p{L}'’]+\s+\p{L})/u.test(afterwards);
 }
