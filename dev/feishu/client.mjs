@@ -5,6 +5,10 @@ import { request } from "node:http";
 import { createInterface } from "node:readline";
 
 const [originFile, ...words] = process.argv.slice(2);
+if (words[0] === "--version") {
+  writeSync(1, "lark-cli version 1.0.56\n");
+  process.exit();
+}
 const content = words.includes("--content") ? words[words.indexOf("--content") + 1] : "";
 const file = content.startsWith("@") ? readFileSync(content.slice(1), "utf8") : undefined;
 

@@ -146,6 +146,7 @@ async function logIn(): Promise<never> {
   end("授权成功");
 }
 
+if (args[0] === "--version") end("wecom-cli 1.3.0");
 appendFileSync(store.callsPath, `${command} ${process.pid}\n`);
 if (fault === "hang") await sleep(600_000);
 if (fault === "nonsense") end(`<html>502 Bad Gateway ${token}`);

@@ -166,7 +166,7 @@ test("a service that the host doesn't have says so, which is no failure; a faile
   show({ hasFeishuClient: async () => false, getMcpRegistry });
   await press("飞书");
   await says(
-    "连接飞书需要它的命令行客户端。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
+    "连接飞书需要它的命令行客户端 1.0.56 或更新的版本。请把客户端的路径填入环境变量 CORVANTA_FEISHU_CLIENT，再重新启动 Corvanta。",
   );
   await press("关闭");
   await press("刷新连接状态");

@@ -21,9 +21,13 @@ export type ClientArtifact = z.infer<typeof ClientArtifact>;
 
 export type ClientName = keyof typeof pinned;
 
-function pinnedArtifact(name: ClientName): ClientArtifact | undefined {
-  return (pinned[name] as ClientArtifact[]).find(
-    ({ platform, architecture }) => platform === process.platform && architecture === process.arch,
+/** An entry with a null is the form of a build that nobody has filled in yet, and counts as none. */
+function pinnedArtifact(name: ClientName): object | undefined {
+  return pinned[name].find(
+    (build) =>
+      build.platform === process.platform &&
+      build.architecture === process.arch &&
+      Object.values<string | null>(build).every((value) => value !== null),
   );
 }
 

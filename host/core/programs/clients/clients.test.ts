@@ -2,10 +2,12 @@ import { execFileSync, spawnSync } from "node:child_process";
 import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { writeLauncher } from "../../../../dev/outside-clients/pack-client.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { programThread } from "../program-thread.ts";
 import { extractClientArchive, safeArchiveEntry } from "./client-archive.ts";
+import { isClientNewEnough } from "./client-version.ts";
 import { watchForLink } from "./printed-link.ts";
 import type { ClientRunOptions } from "./run-client.ts";
 
@@ -105,4 +107,16 @@ test("both forms of archive unpack, and a link in one is refused", async () => {
   }
   symlinkSync("client", join(folder, "bin/link"));
   await expect(extractClientArchive(tar(), "tar.gz", createTestFolder(), "Test")).rejects.toThrow("unsafe entry");
+});
+
+test.each([
+  ["wecom-cli 1.2.9", false],
+  ["wecom-cli version v1.3.0 (abc)", true],
+  ["1.10.0", true],
+  ["usage: …", true],
+])("a client that calls itself “%s” is new enough: %s", async (printed, isNewEnough) => {
+  const folder = createTestFolder();
+  writeFileSync(join(folder, "client.mjs"), `console.log(${JSON.stringify(printed)})`);
+  await writeLauncher(join(folder, "client"), join(folder, "client.mjs"));
+  expect(await isClientNewEnough("wecom", join(folder, "client"), {})).toBe(isNewEnough);
 });

@@ -5,6 +5,7 @@ import { isRecord } from "../../../../shared/rules.ts";
 import { readCappedBody } from "../../../core/http/read-body.ts";
 import { extractClientArchive, safeArchiveEntry } from "../../../core/programs/clients/client-archive.ts";
 import type { ClientArtifact } from "../../../core/programs/clients/client-artifact.ts";
+import { isClientNewEnough } from "../../../core/programs/clients/client-version.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
@@ -61,11 +62,14 @@ export class VerifiedLarkRuntimeManager {
       const entries = await extractClientArchive(archive, build.archiveForm, staging, "Lark runtime");
       if (!entries.includes(entrypoint)) throw integrityError("lark-runtime-extraction");
       if (!(await holdsEntrypoint(staging, build))) throw integrityError("lark-runtime-entrypoint");
+      const executable = join(staging, entrypoint);
+      await chmod(executable, 0o700);
+      if (!(await isClientNewEnough("feishu", executable, { HOME: staging, LARKSUITE_CLI_CONFIG_DIR: staging })))
+        throw runtimeUnavailable("lark-runtime-version");
       await rename(staging, runtimePath);
     } finally {
       await remove(staging);
     }
-    await chmod(join(runtimePath, entrypoint), 0o700);
     await writeFileAtomic(recordPath, JSON.stringify({ archiveSha256, runtimePath }), { mode: 0o600 });
     if (await holdsEntrypoint(runtimePath, build)) return;
     await uninstall();

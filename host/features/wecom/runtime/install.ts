@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, readFile, rename, rm } from "node:fs/promises";
+import { chmod, mkdir, readFile, rename, rm } from "node:fs/promises";
 import { isAbsolute, join } from "node:path";
 import { readCappedBody } from "../../../core/http/read-body.ts";
 import { extractClientArchive, safeArchiveEntry } from "../../../core/programs/clients/client-archive.ts";
 import type { ClientArtifact } from "../../../core/programs/clients/client-artifact.ts";
+import { isClientNewEnough } from "../../../core/programs/clients/client-version.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
@@ -57,6 +58,10 @@ async function install(root: string, artifact: ClientArtifact): Promise<void> {
   try {
     await mkdir(staging, { recursive: true, mode: 0o700 });
     await extractClientArchive(archive, artifact.archiveForm, staging, "WeCom runtime");
+    const executable = join(staging, artifact.entrypointRelativePath);
+    await chmod(executable, 0o700);
+    if (!(await isClientNewEnough("wecom", executable, { WECOM_CLI_CONFIG_DIR: staging })))
+      throw new Error("WeCom runtime is too old");
     await rm(root, { recursive: true, force: true });
     await rename(staging, root);
     await writeFileAtomic(recordPath(root), recordOf(artifact), { mode: 0o600 });

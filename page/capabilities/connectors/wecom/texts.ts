@@ -1,4 +1,7 @@
+import { oldestClientVersions } from "../../../../shared/outside-clients.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+
+const version = oldestClientVersions.wecom;
 
 export const t = defineTexts({
   "state.disconnected": { "zh-CN": "未连接", "en-US": "Not connected" },
@@ -21,10 +24,8 @@ export const t = defineTexts({
   },
   failed: { "zh-CN": "连接未完成，请重试。", "en-US": "Connection did not complete. Please retry." },
   noClient: {
-    "zh-CN":
-      "企业微信的命令行客户端还没有配置，或未能安装。请把它的路径填入环境变量 CORVANTA_WECOM_CLIENT，再重新启动。",
-    "en-US":
-      "WeCom's command-line client is missing or could not be installed. Set CORVANTA_WECOM_CLIENT to its path and restart.",
+    "zh-CN": `连接企业微信需要它的命令行客户端 ${version} 或更新的版本。请把客户端的路径填入环境变量 CORVANTA_WECOM_CLIENT，再重新启动 Corvanta。`,
+    "en-US": `Connecting needs WeCom's command-line client ${version} or newer. Set CORVANTA_WECOM_CLIENT to its path and start Corvanta again.`,
   },
   notDisconnected: { "zh-CN": "未能断开连接，请重试。", "en-US": "Could not disconnect. Please retry." },
   notOpened: {

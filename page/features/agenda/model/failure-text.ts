@@ -38,7 +38,7 @@ const t = defineTexts({
 
 /** The first match wins. An error of the host names its message key and its code, which differ in "." and "_". */
 const rules = [
-  [/agenda external sources are not configured/i, "notConfigured"],
+  [/agenda external sources are not configured|agenda\.runtimeUnavailable/i, "notConfigured"],
   [/agenda[._]runtime_?install_?failed|runtime download failed/i, "download"],
   [/agenda[._]runtime_?integrity_?failed|archive contains an unsafe path/i, "integrity"],
   [/timed out|timeout/i, "timeout"],
