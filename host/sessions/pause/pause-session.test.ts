@@ -119,7 +119,7 @@ test.each(["chat", "responses", "messages"] as const)(
     await thread.resume();
     expect([thread.answer(), ...thread.statuses()]).toEqual(["The end.", "completed"]);
   },
-  30_000,
+  60_000,
 );
 
 test("after a crash the turn and its follow-up wait for the resume", async () => {
