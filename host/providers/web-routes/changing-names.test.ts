@@ -1,4 +1,6 @@
 // Names that are public when they are checked and lead to this machine when they are connected to.
+import dns from "node:dns/promises";
+import { syncBuiltinESMExports } from "node:module";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { type StandInWeb, startStandInWeb } from "../../../dev/web/stand-in-web.ts";
 import { fetchAssets } from "../../features/website-cloner/capture/fetch-assets.ts";
@@ -6,14 +8,12 @@ import { reachOf } from "../../features/website-cloner/capture/site-reach.ts";
 import { ProviderService } from "../service/provider-service.ts";
 import { createDefaultProviderSettings } from "../settings/provider-settings.ts";
 
-const lookups = vi.hoisted(() => ({ local: "127.0.0.1", asked: [] as string[] }));
-vi.mock("node:dns/promises", () => ({
-  lookup: async (name: string) => {
-    const address = lookups.asked.includes(name) ? lookups.local : "203.0.113.7";
-    lookups.asked.push(name);
-    return [{ address, family: address.includes(":") ? 6 : 4 }];
-  },
-}));
+const lookups = { local: "127.0.0.1", asked: [] as string[] };
+async function changingLookup(name: string) {
+  const address = lookups.asked.includes(name) ? lookups.local : "203.0.113.7";
+  lookups.asked.push(name);
+  return [{ address, family: address.includes(":") ? 6 : 4 }];
+}
 
 let web: StandInWeb;
 let port: string;
@@ -21,8 +21,15 @@ beforeEach(async () => {
   web = await startStandInWeb();
   ({ port } = new URL(web.origin));
   lookups.asked = [];
+  vi.spyOn(dns, "lookup").mockImplementation(changingLookup as never);
+  // The modules under test may have been loaded long before.
+  syncBuiltinESMExports();
 });
-afterEach(() => web.close());
+afterEach(() => {
+  vi.restoreAllMocks();
+  syncBuiltinESMExports();
+  return web.close();
+});
 
 const service = new ProviderService({ read: createDefaultProviderSettings, write: () => {} } as never);
 const fetchWeb = (address: string, personText = "") =>
