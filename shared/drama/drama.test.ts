@@ -18,7 +18,8 @@ const attemptOf = (
 });
 
 test("only shots without a fitting video are paid for, and a retry takes them as they were approved", () => {
-  const ids = ["new", "failed", "running", "done", "edited", "reviewed"];
+  const ids = ["new", "failed", "running", "done", "edited", "reviewed", "subtitled"];
+  const unsent = { subtitle: "后来改的字幕", mode: undefined, channel: "cinematic", referenceBindings: [] };
   const approved = ids.map((id) => shotOf(id));
   const project = {
     episodes: [{ id: "episode-1", title: "", durationMs: 0, shotIds: ids }],
@@ -29,6 +30,7 @@ test("only shots without a fitting video are paid for, and a retry takes them as
       attemptOf("done", "succeeded", shotOf("done", { generationAttemptIds: ["attempt-0"], subtitle: undefined })),
       attemptOf("edited", "succeeded", approved[4]),
       attemptOf("reviewed", "succeeded", shotOf("reviewed", { reviewReason: "设定已更新" })),
+      attemptOf("subtitled", "succeeded", shotOf("subtitled", unsent)),
     ],
   };
   expect(shotsToGenerate(project).map(({ id }) => id)).toEqual(["new", "failed", "edited"]);

@@ -129,6 +129,8 @@ export interface DramaShotsOrder extends MaybeInDramaEpisode, Confirmed {
 
 export interface DramaQuickStart extends InDramaEpisode, Confirmed {
   requestId: string;
+  /** Those whose price was confirmed. The request is refused when others are needed too. */
+  shotIds?: string[];
   /** Generates only the shots that failed. */
   retryFailed?: boolean;
 }

@@ -30,6 +30,7 @@ const sentences: Readonly<Record<string, Sentence>> = {
   请先写下本集的完整故事或剧本: ["Write the story or script of this episode first."],
   请填写有效的续写剧情: ["Write how the story goes on first."],
   "请先使用AI拆场生成镜头，再精修剧本": ["Let the AI plan the shots first, then refine them."],
+  "分镜已发生变化，请重新确认生成": ["The shots have changed meanwhile. Check their price again."],
   分镜已发生变化: [changed],
   镜头已发生变化: [changed],
   短剧项目已发生变化: ["The project has changed meanwhile. Try again."],
@@ -113,7 +114,10 @@ const sentences: Readonly<Record<string, Sentence>> = {
 
 /** Chinese sentences that hold more than fixed words. */
 const patterns: readonly (readonly [RegExp, string])[] = [
-  [/^镜头 (\d+) 的片段无法使用.*/, "The clip of shot $1 can't be used. Generate this shot again in professional mode."],
+  [
+    /^镜头 (\d+) 的片段无法使用.*/,
+    "The clip of shot $1 can't be used, and can't be fetched again. Generate this shot again in professional mode, then come back here and join the film.",
+  ],
   [
     /^(.+)的设定已更新，请检查镜头连续性。.*/,
     "The settings of “$1” have changed. Check that this shot still fits the others. Finished clips are kept.",

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { DramaGenerationAttempt, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { hashFileSync } from "../../../core/storage/file-digest.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
 import { archiveDramaGenerationAttempts } from "../cut/archive-takes.ts";
 import { compilePromptCorvantaDramaProject } from "../projects/compile-project.ts";
 import { type DramaExport, exportPromptCorvantaDramaDelivery } from "./export-film.ts";
@@ -90,6 +90,26 @@ test("a take whose file was cut off is refused, not filmed as far as it goes", a
   truncateSync(path, statSync(path).size / 2);
   project.takes![1]!.sha256 = hashFileSync(path).sha256;
   await expect(exportPromptCorvantaDramaDelivery(request)).rejects.toThrow(`镜头 2（${project.shots[1]!.id}）`);
+});
+
+test("another take that is chosen while the film is made stays chosen, and the film isn't called the newest", async () => {
+  const { project } = filmedProject(Array(3).fill(picture("64x64", 10, 1)));
+  const next = { ...project.takes![0]!, id: "take-next", generationAttemptId: "next" };
+  project.generationAttempts.push({ ...project.generationAttempts[0]!, id: "next", takeId: next.id });
+  project.takes!.push(next);
+  const takeIds = project.shots.map(({ id }) => project.takes!.find(({ shotId }) => shotId === id)!.id);
+  const save = { projectId: project.id, shots: [], episodeId: project.episodes[0]!.id };
+  const host = createTestHost(undefined, {
+    async dramaMediaTools() {
+      host.savePromptCorvantaDramaProject({ ...save, selectedTakeIds: takeIds.with(0, next.id) });
+      return { ffmpegPath: "ffmpeg", ffprobePath: "ffprobe" };
+    },
+  });
+  host.promptCorvantaDramaProjects.projects.push(project);
+  host.savePromptCorvantaDramaProject({ ...save, selectedTakeIds: takeIds });
+  const made = await host.preparePromptCorvantaDramaDelivery({ projectId: project.id, selectedTakeIds: takeIds });
+  expect(made.project.delivery).toMatchObject({ status: "draft", outputUri: expect.any(String) });
+  expect(made.project.timeline.clips![0]).toMatchObject({ takeId: next.id });
 });
 
 test("texts reach the subtitles and the project file whole", () => {

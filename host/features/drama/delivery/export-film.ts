@@ -129,18 +129,20 @@ async function renderFilm(
 /** A take that can't go into the film. The user can only act on a failure that says which shot it is about. */
 export class BrokenTakeError extends Error {
   readonly shotNumber: number;
+  readonly takeId: string;
 
-  constructor(shotNumber: number, shotId: string, cause: unknown) {
+  constructor(shotNumber: number, { shotId, takeId }: DramaSelectedTake, cause: unknown) {
     super(`镜头 ${shotNumber}（${shotId}）：${errorMessage(cause)}`, { cause });
     this.shotNumber = shotNumber;
+    this.takeId = takeId;
   }
 }
 
-async function ofShot(index: number, { shotId }: DramaSelectedTake, work: () => Promise<void>): Promise<void> {
+async function ofShot(index: number, take: DramaSelectedTake, work: () => Promise<void>): Promise<void> {
   try {
     await work();
   } catch (error) {
-    throw error instanceof MediaToolError ? error : new BrokenTakeError(index + 1, shotId, error);
+    throw error instanceof MediaToolError ? error : new BrokenTakeError(index + 1, take, error);
   }
 }
 

@@ -15,6 +15,8 @@ import { mergedHistory } from "../cut/merged-history.ts";
 import { DRAMA_FPS } from "../cut/timeline.ts";
 import { openDramaLog } from "../logs/log-files.ts";
 import { dramaProject } from "../projects/find-project.ts";
+import { restoreTake } from "../shots/restore-take.ts";
+import { BrokenTakeError } from "./export-film.ts";
 import type { DeliveredDrama } from "./recover-delivery.ts";
 
 /** Makes the film of an episode. While it is rendered the project may change: then the film is kept, but as a draft. */
@@ -32,11 +34,14 @@ export async function preparePromptCorvantaDramaDelivery(
   try {
     const snapshot = copyPlainData(submittedProject ?? project);
     const episode = chooseEpisode(snapshot, input.episodeId);
+    const takesOfEpisode = (of: DramaProjectDocument) => episode.shotIds.map((id) => adoptedTakes(of).get(id));
+    const takesBefore = takesOfEpisode(project);
     const delivered = await exportFilm(host, { ...input, snapshot, episode, mediaTools, deliveryId }, log.stage);
     const stored = dramaProject(host, projectId);
     const current = stored?.episodes.find(({ id }) => id === episode.id);
     if (!stored || !current) throw new Error("短剧项目或本集已删除，导出结果未保存");
-    const isUnchanged = isSameCut(stored, current, snapshot, episode);
+    const isUnchanged =
+      isSameCut(stored, current, snapshot, episode) && isSamePlain(takesOfEpisode(stored), takesBefore);
     if (isUnchanged) adoptDelivered(stored, episode, delivered.project);
     const status: DramaDelivery["status"] = isUnchanged ? "delivered" : "draft";
     stored.delivery = { ...delivered.project.delivery, status };
@@ -109,7 +114,7 @@ async function exportFilm(
   );
   onDiagnostic({ stage: "prepare_media_tools" });
   const tools = mediaTools ?? (await host.options.dramaMediaTools?.());
-  return exportPromptCorvantaDramaDelivery({
+  const film = {
     project: snapshot,
     episodeId: episode.id,
     selectedTakeIds: selectedTakeIds ?? (saved?.length ? saved : undefined),
@@ -119,7 +124,21 @@ async function exportFilm(
     deliveryId,
     onDiagnostic,
     signal: host.dramaFilmController.signal,
-  });
+  };
+  const restored = new Set<string>();
+  for (;;) {
+    try {
+      return await exportPromptCorvantaDramaDelivery(film);
+    } catch (error) {
+      const take = error instanceof BrokenTakeError && snapshot.takes?.find(({ id }) => id === error.takeId);
+      if (!take || restored.has(take.id)) throw error;
+      restored.add(take.id);
+      onDiagnostic({ stage: "restore_take", index: error.shotNumber - 1 });
+      const whole = await restoreTake(host, snapshot.id, take);
+      if (!whole) throw error;
+      Object.assign(take, whole);
+    }
+  }
 }
 
 /** How often the shots were generated, and where their cards lie, is no part of the film. */

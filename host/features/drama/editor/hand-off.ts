@@ -21,7 +21,8 @@ export async function handoffPromptCorvantaDramaEditor(
     const state = stateFor(host, projectId, baseUrl, outputUri);
     if (state.baseUrl !== baseUrl) throw new Error("此交付已绑定另一剪辑器地址，请使用原地址继续");
     return await advanceDramaEditor({
-      project,
+      // The film that was asked for, also when a newer one is made meanwhile.
+      project: { ...project },
       state,
       persist: () => host.schedulePersist(),
       ffprobePath: process.env.CORVANTA_FFPROBE_PATH || "ffprobe",

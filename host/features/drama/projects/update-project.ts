@@ -6,6 +6,7 @@ import {
 } from "../../../../shared/drama/project-records.ts";
 import { dramaRatio, shotsOfEpisode } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
+import { sameShots } from "../../../../shared/drama/same-shot.ts";
 import { isCount, isText } from "../../../../shared/rules.ts";
 import { isSamePlain } from "../../../../shared/same-plain.ts";
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
@@ -37,16 +38,15 @@ export function updatedProject(stored: DramaProjectDocument, save: DramaProjectS
   if (takes.length > 0) adoptCut(project, takes, DRAMA_FPS);
   sumDurations(project);
 
-  if (!isSamePlain(cutOf(stored), cutOf(project))) {
+  if (!sameShots(stored.shots, project.shots) || !isSamePlain(cutOf(stored), cutOf(project))) {
     if (project.delivery.outputUri) project.delivery.status = "draft";
     if (takes.length === 0) emptyCut(project);
   }
   return parseDramaProjectDocument(project);
 }
 
-/** What a film is made from. Where the cards lie on an episode's board isn't part of it. */
+/** What a film is made from, besides its shots. Where the cards lie on an episode's board isn't part of it. */
 const cutOf = (project: DramaProjectDocument) => ({
-  shots: project.shots,
   episodes: project.episodes.map((episode) => ({ ...episode, canvas: undefined })),
   clips: project.timeline.clips,
   ratio: dramaRatio(project),

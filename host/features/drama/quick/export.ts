@@ -6,6 +6,7 @@ import { promptDramaQuickDeliveryAttentionFromTerminal } from "../../../attentio
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { mergedHistory } from "../cut/merged-history.ts";
+import { BrokenTakeError } from "../delivery/export-film.ts";
 import { dramaProject } from "../projects/find-project.ts";
 import { changeProduction } from "./reconcile.ts";
 import { quickProductionSnapshot } from "./submitted-project.ts";
@@ -39,6 +40,8 @@ export async function exportQuickProduction(host: CorvantaBackendHost, projectId
   } catch (error) {
     // After a quit the production still says "assembling", and the next start goes on.
     const now = host.disposed ? undefined : current();
+    if (now && replaceBrokenTake(host, now.project, now.production, error))
+      return exportQuickProduction(host, projectId);
     if (now) endProduction(host, now.project, now.production, "delivery_failed", reasonOf(error));
   }
 }
@@ -72,9 +75,28 @@ function restoreDelivered(project: DramaProjectDocument, { deliveryId, snapshot 
 
 /** Joining the same clips again never helps a broken one. */
 const reasonOf = (error: unknown) =>
-  error instanceof Error && "shotNumber" in error
-    ? `镜头 ${error.shotNumber} 的片段无法使用，请在专业制作中重新生成这个镜头。`
+  error instanceof BrokenTakeError
+    ? `镜头 ${error.shotNumber} 的片段无法使用，也无法重新下载。请在专业制作中重新生成这个镜头，再回到这里重新合成。`
     : "成片导出失败，请重试导出。";
+
+/** True if the user has made the shot again since, as a broken clip asks for. The film then takes the new clip. */
+function replaceBrokenTake(
+  host: CorvantaBackendHost,
+  { generationAttempts }: DramaProjectDocument,
+  production: DramaQuickProduction,
+  error: unknown,
+): boolean {
+  if (!(error instanceof BrokenTakeError)) return false;
+  const { takeId: broken } = error;
+  const shotId = generationAttempts.find(({ takeId }) => takeId === broken)?.shotId;
+  const newest = generationAttempts.findLast((made) => made.shotId === shotId && made.status === "succeeded");
+  if (!newest?.takeId || newest.takeId === broken) return false;
+  changeProduction(host, production, {
+    attemptIds: [...production.attemptIds, newest.id],
+    selectedTakeIds: production.selectedTakeIds.map((id) => (id === broken ? newest.takeId! : id)),
+  });
+  return true;
+}
 
 function endProduction(
   host: CorvantaBackendHost,

@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, readdirSync } from "node:fs";
+import { appendFileSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { json, refusal } from "../../../../dev/gateway/answer.ts";
@@ -43,19 +43,35 @@ test("a shot that fails is made again alone, and the film follows by itself", as
   expect(projectOf(next)).toMatchObject({ quickProduction: { status: "delivered" }, delivery: { id: delivery.id } });
 }, 120_000);
 
-test("a clip that was damaged since names its shot, since joining again would never help", async () => {
-  const { host, gateway } = await startMediaHost();
+test("a damaged clip is fetched again, and one that the gateway has lost is replaced by the shot's next one", async () => {
+  const { host, gateway, submissions } = await startMediaHost();
   gateway.scriptAnswers("/v1/videos", refusal(400, "content_policy", "no"));
   const request = startProject(host);
   await host.startPromptCorvantaDramaQuickProduction(request);
   await eventually(() => expect(statusOf(host)).toBe("awaiting_retry"));
-  const { generationAttempts, shots } = projectOf(host);
-  const made = generationAttempts.find(({ status }) => status === "succeeded")!;
-  appendFileSync(made.outputUri!, "damaged");
+  const { projectId } = request;
+  const { takes, shots } = projectOf(host);
+  const [damaged, missing] = takes!;
+  appendFileSync(damaged!.uri, "damaged");
+  rmSync(missing!.uri);
+  const fetched = gateway.asked.filter(({ path }) => path.endsWith("/content"));
+  gateway.scriptAnswers(fetched[1]!.path, refusal(404, "not_found", "gone"));
   await host.startPromptCorvantaDramaQuickProduction({ ...request, retryFailed: true });
   await eventually(() => expect(statusOf(host)).toBe("delivery_failed"));
-  const number = 1 + shots.findIndex(({ id }) => id === made.shotId);
+  const number = 1 + shots.findIndex(({ id }) => id === missing!.shotId);
   expect(projectOf(host).quickProduction!.errorMessage).toContain(`镜头 ${number} 的片段无法使用`);
+  expect(submissions()).toHaveLength(4);
+
+  const again = { projectId, shotIds: [missing!.shotId], confirmed: true, regenerate: true };
+  await host.generatePromptCorvantaDramaShots(again);
+  await eventually(() => expect(projectOf(host).takes).toHaveLength(4));
+  const { id: productionId } = projectOf(host).quickProduction!;
+  await host.retryPromptCorvantaDramaQuickDelivery({ projectId, productionId });
+  expect(projectOf(host)).toMatchObject({
+    quickProduction: { status: "delivered" },
+    delivery: { status: "delivered" },
+  });
+  expect(submissions()).toHaveLength(5);
 }, 120_000);
 
 test("a failed shot that was made on the canvas meanwhile isn't ordered again by the retry", async () => {

@@ -31,11 +31,11 @@ export async function startPromptCorvantaDramaQuickProduction(
   return { project: existingProject(host, projectId) };
 }
 
-async function startOnce(host: CorvantaBackendHost, { projectId, episodeId, retryFailed }: DramaQuickStart) {
+async function startOnce(host: CorvantaBackendHost, { projectId, episodeId, retryFailed, shotIds }: DramaQuickStart) {
   const project = existingProject(host, projectId);
   const production = project.quickProduction;
   if (retryFailed) {
-    if (production?.status === "awaiting_retry") await retryFailedShots(host, projectId, production);
+    if (production?.status === "awaiting_retry") await retryFailedShots(host, projectId, production, shotIds);
     return;
   }
   const episode = project.episodes.find(({ id }) => id === episodeId);
@@ -48,6 +48,7 @@ async function startOnce(host: CorvantaBackendHost, { projectId, episodeId, retr
   await submitDramaShots(host, {
     projectId,
     shotIds: episode.shotIds,
+    ...(shotIds && { confirmedShotIds: shotIds }),
     isNeeded: (current, shotId) => shotsToGenerate(current).some(({ id }) => id === shotId),
   });
   // Nothing was saved since the orders were written: they and the production reach the disk together.
@@ -62,12 +63,18 @@ async function startOnce(host: CorvantaBackendHost, { projectId, episodeId, retr
   void host.reconcileQuickProduction(projectId);
 }
 
-async function retryFailedShots(host: CorvantaBackendHost, projectId: string, { id, snapshot }: DramaQuickProduction) {
+async function retryFailedShots(
+  host: CorvantaBackendHost,
+  projectId: string,
+  { id, snapshot }: DramaQuickProduction,
+  confirmedShotIds?: string[],
+) {
   const isStillThere = (project: DramaProjectDocument) =>
     project.quickProduction?.id === id && project.quickProduction.status === "awaiting_retry";
   await submitDramaShots(host, {
     projectId,
     shotIds: snapshot.shots.map((shot) => shot.id),
+    ...(confirmedShotIds && { confirmedShotIds }),
     isNeeded: (project, shotId) =>
       isStillThere(project) && shotsToGenerate(project, true).some((shot) => shot.id === shotId),
     source(project) {

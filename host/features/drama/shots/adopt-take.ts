@@ -6,20 +6,37 @@ import { adoptCut, adoptedTakes, selectAdoptedTakes } from "../cut/adopted-takes
 import { archiveDramaGenerationAttempts } from "../cut/archive-takes.ts";
 import { rememberDramaDelivery } from "../cut/delivery-history.ts";
 import { DRAMA_FPS } from "../cut/timeline.ts";
+import { verifySource } from "../delivery/verify-source.ts";
 import { buildDramaGenerationContext } from "./generation-context.ts";
 import { requestedRatio } from "./shot-request.ts";
 
 export interface ArrivedVideo {
   path: string;
   sha256: string;
+  /** What `hasBrokenTake` says of its shot. */
+  isCutBroken: boolean;
 }
 
-/** Keeps the video as a take of its shot. It goes into the cut only if nothing else is there and nothing has changed. */
+/** True if the take that a shot has in the cut can't be filmed, so that the user makes the shot again. */
+export async function hasBrokenTake(project: DramaProjectDocument | undefined, shotId: string): Promise<boolean> {
+  const [take] = project
+    ? selectAdoptedTakes(project, adoptedTakes(project)).filter((cut) => cut.shotId === shotId)
+    : [];
+  return (
+    take !== undefined &&
+    !(await verifySource(take).then(
+      () => true,
+      () => false,
+    ))
+  );
+}
+
+/** Keeps the video as a take of its shot. It goes into the cut only if nothing usable is there and nothing has changed. */
 export function keepTake(
   project: DramaProjectDocument,
   attempt: DramaGenerationAttempt,
   job: DramaGenerationJob,
-  { path, sha256 }: ArrivedVideo,
+  { path, sha256, isCutBroken }: ArrivedVideo,
 ): void {
   const { attempts, takes } = archiveDramaGenerationAttempts({
     attempts: [{ ...attempt, status: "succeeded", outputUri: path }],
@@ -30,13 +47,14 @@ export function keepTake(
   const takeId = attempts[0]!.takeId!;
   attempt.takeId = takeId;
   project.takes = takes;
-  if (!belongsInCut(project, attempt, job)) return;
+  if (adoptedTakes(project).has(attempt.shotId) && !isCutBroken) return;
+  if (!fitsCut(project, attempt, job)) return;
   rememberDramaDelivery(project);
   adoptCut(project, selectAdoptedTakes(project, adoptedTakes(project).set(attempt.shotId, takeId)), DRAMA_FPS);
   project.delivery.status = "draft";
 }
 
-function belongsInCut(
+function fitsCut(
   project: DramaProjectDocument,
   { shotId, submittedShot, submittedContext }: DramaGenerationAttempt,
   { episodeId, request }: DramaGenerationJob,
@@ -49,7 +67,6 @@ function belongsInCut(
     (!submittedShot || sameShot(submittedShot, shot)) &&
     requestedRatio(project, shot) === (request.ratio ?? DEFAULT_DRAMA_RATIO) &&
     (submittedContext === undefined ||
-      submittedContext === buildDramaGenerationContext(project, contextEpisode, shotId)) &&
-    !adoptedTakes(project).has(shotId)
+      submittedContext === buildDramaGenerationContext(project, contextEpisode, shotId))
   );
 }

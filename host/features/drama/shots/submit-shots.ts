@@ -24,11 +24,15 @@ import { dramaVideoFolder } from "./video-folder.ts";
 export interface ShotsToSubmit {
   projectId: string;
   shotIds: readonly string[];
+  /** Those whose price the user has seen, when that may be fewer. */
+  confirmedShotIds?: readonly string[];
   /** Asked again in the moment of the order, since another one may have come first. */
   isNeeded(project: DramaProjectDocument, shotId: string): boolean;
   /** The document that the videos are made from, when that isn't the project as it is now. */
   source?(project: DramaProjectDocument): DramaProjectDocument;
 }
+
+const CHANGED = "分镜已发生变化，请重新确认生成";
 
 interface PlannedShot {
   request: DramaGenerationRequest;
@@ -66,19 +70,19 @@ export async function generatePromptCorvantaDramaShots(
 /** Orders a video for each of the shots that needs one. Nothing is ordered when any of them can't be. */
 export async function submitDramaShots(
   host: CorvantaBackendHost,
-  { projectId, shotIds, isNeeded, source = (project) => project }: ShotsToSubmit,
+  { projectId, shotIds, confirmedShotIds = shotIds, isNeeded, source = (project) => project }: ShotsToSubmit,
 ): Promise<DramaGenerationAttempt[]> {
   const project = existingProject(host, projectId);
   const before = copyPlainData(submissionState(source(project), shotIds));
   const needed = [...new Set(shotIds)].filter((id) => isNeeded(project, id));
+  if (needed.some((id) => !confirmedShotIds.includes(id))) throw new Error(CHANGED);
   const document = source(project);
   const planned = await Promise.all(needed.map((id) => planShot(host, document, id)));
   const owner = planned.length > 0 ? await host.currentVelmoraOwner() : null;
 
   // From here on nothing waits, so that no other order can come between the look at the project and its change.
   const current = existingProject(host, projectId);
-  if (!isSamePlain(submissionState(source(current), shotIds), before))
-    throw new Error("分镜已发生变化，请重新确认生成");
+  if (!isSamePlain(submissionState(source(current), shotIds), before)) throw new Error(CHANGED);
   if (planned.some(({ ownerId }) => !owner || ownerId !== ownerIdOf(owner)))
     throw new Error("velmora_owner_unavailable");
   const attempts = planned

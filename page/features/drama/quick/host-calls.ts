@@ -4,6 +4,7 @@ import type { DramaProjectDocument } from "../../../../shared/drama/project-reco
 import { DEFAULT_DRAMA_CHANNEL } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
+import { shotsToGenerate } from "../../../../shared/drama/shots-to-generate.ts";
 import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
 import { shotUpdate } from "../shot-update.ts";
 import { authoring, selectProject } from "../studio/projects.ts";
@@ -56,7 +57,7 @@ async function changeIdea(workspace: DramaWorkspace, project: Project, film: New
 export const writeShots = (workspace: DramaWorkspace, { id: projectId }: Project): Promise<Project> =>
   authoring(workspace, () => workspace.api.refinePromptCorvantaDramaScript({ projectId }));
 
-/** Orders the videos of a film. A repeated start has the same request id, so that it can be told. */
+/** Orders the videos of a film, as it was when their price was confirmed. A repeated start has the same request id, so that it can be told. */
 export async function startProduction(workspace: DramaWorkspace, film: Project, retryFailed = false): Promise<Project> {
   const { api, quickRequestIds } = workspace;
   const key = `${film.id}:${retryFailed ? "retry" : "initial"}`;
@@ -64,6 +65,7 @@ export async function startProduction(workspace: DramaWorkspace, film: Project, 
   quickRequestIds.set(key, requestId);
   const { project } = await api.startPromptCorvantaDramaQuickProduction({
     ...{ projectId: film.id, episodeId: film.episodes[0]!.id, requestId, confirmed: true },
+    shotIds: shotsToGenerate(film, retryFailed).map(({ id }) => id),
     ...(retryFailed && { retryFailed }),
   });
   accept(workspace, project);

@@ -94,8 +94,9 @@ export const t = defineTexts({
   "film.facts": { "zh-CN": "{ratio} · H3 · 三个镜头", "en-US": "{ratio} · H3 · three shots" },
   "film.files": { "zh-CN": "MP4 成片 / SRT 字幕 / 项目清单", "en-US": "MP4 film / SRT subtitles / project file" },
   "film.unplayable": {
-    "zh-CN": "此视频暂时无法播放，请在交付文件夹中查看。",
-    "en-US": "This film can't be played. Look for it in its folder.",
+    "zh-CN": "此视频暂时无法播放。文件若已丢失，可在专业制作中重新导出成片，不会扣费。",
+    "en-US":
+      "This film can't be played. If its file is gone, export the film again in professional mode, which costs nothing.",
   },
   "film.enlarge": { "zh-CN": "放大成片", "en-US": "Enlarge film" },
   "film.save": { "zh-CN": "保存成片", "en-US": "Save film" },
