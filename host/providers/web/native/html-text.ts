@@ -23,25 +23,57 @@ const inlineTags = new Set(
   words("a abbr b bdi bdo cite code em font i kbd mark q s small span strong sub sup time u wbr"),
 );
 
-/** The lines of a fragment: each block of the page begins a new one. Preformatted text keeps its indentation. */
+/** The lines of a fragment: each block of the page begins a new one. Preformatted text keeps its lines and indentation. */
 export function htmlToPlainText(html: string): string {
   // The split puts its group at the odd places: "" for a start tag, "/" for an end tag.
   const parts = withoutUnseenParts(html).split(/<(\/?)pre(?=[\s>])[^<>]*>/i);
+  const lists: ItemCount[] = [];
   return parts
-    .flatMap((part, place) => (place % 2 === 1 ? [] : linesOfFragment(part, parts[place - 1] === "")))
+    .flatMap((part, place) => (place % 2 === 1 ? [] : linesOfFragment(part, parts[place - 1] === "", lists)))
     .filter((line) => line !== "")
     .join("\n");
 }
 
-function linesOfFragment(html: string, isPreformatted: boolean): string[] {
-  const tag = /<(?=[a-z/!?])\/?([a-z0-9]*)[^>]*(?:>|$)/gi;
-  const text = html.replace(tag, (_, name: string) => {
-    if (inlineTags.has(name.toLowerCase())) return "";
-    return /^t[dh]$/i.test(name) ? " " : "\n";
+/** How many items an open list has shown; null for one without numbers. */
+type ItemCount = number | null;
+
+/** Stands behind an item's number, whose text may begin in a block of its own. */
+const itemBegins = "\uE000";
+
+function linesOfFragment(html: string, isPreformatted: boolean, lists: ItemCount[]): string[] {
+  const tag = /<(?=[a-z/!?])(\/?)([a-z0-9]*)([^>]*)(?:>|$)/gi;
+  // Elsewhere the source's line ends are spaces.
+  const source = isPreformatted ? html : html.replace(/\s+/g, " ");
+  const text = source.replace(tag, (_, end: string, name: string, attributes: string) => {
+    const tagName = name.toLowerCase();
+    if (inlineTags.has(tagName)) return "";
+    if (tagName === "td" || tagName === "th") return " ";
+    return tagName === "li" && !end ? `\n${itemNumber(lists, attributes)}` : noteList(lists, tagName, end, attributes);
   });
-  return decodeHTML(text)
+  return decodeHTML(text.replace(new RegExp(`${itemBegins}\\s*`, "g"), " "))
     .split("\n")
     .map((line) => (isPreformatted ? line.trimEnd() : oneLine(line)));
+}
+
+function noteList(lists: ItemCount[], tagName: string, end: string, attributes: string): string {
+  if (tagName === "ol" || tagName === "ul") {
+    if (end) lists.pop();
+    else lists.push(tagName === "ol" ? (numberIn(attributes, "start") ?? 1) - 1 : null);
+  }
+  return "\n";
+}
+
+function itemNumber(lists: ItemCount[], attributes: string): string {
+  const count = lists.at(-1) ?? null;
+  if (count === null) return "";
+  const number = numberIn(attributes, "value") ?? count + 1;
+  lists[lists.length - 1] = number;
+  return `${number}.${itemBegins}`;
+}
+
+function numberIn(attributes: string, name: string): number | undefined {
+  const value = new RegExp(`\\s${name}\\s*=\\s*["']?(-?\\d{1,6})\\b`, "i").exec(attributes)?.[1];
+  return value === undefined ? undefined : Number(value);
 }
 
 /** The text of a title or a snippet, in one line: the texts that hold it are read back line by line. */

@@ -108,14 +108,20 @@ test("a page as long as may be is read at once, however broken it is", () => {
   }
 });
 
+test("a sentence goes on after a line end of the source, and steps keep their numbers", () => {
+  const page = `<p>Press\n  <b>Save</b>\nand wait.</p><ol start="3"><li>Open\nit.</li><li><p>Then:</p><ul><li>look</li></ul></li>
+    <li value=9>Close it.</li></ol><ul><li>Done</li></ul><pre>a\n  b</pre>`;
+  const lines = ["Press Save and wait.", "3. Open it.", "4. Then:", "look", "9. Close it.", "Done", "a", "  b"];
+  expect(htmlToPlainText(page).split("\n")).toEqual(lines);
+});
+
 test("a page is read as people see it", async () => {
   expect(await fetchPage("/article")).toEqual({
     requestedUrl: `${web.origin}/article`,
     finalUrl: `${web.origin}/article`,
     title: "Aurora 4 released",
     contentMarkdown: [
-      "Aurora 4",
-      "released",
+      "Aurora 4 released",
       "ProductsPricing",
       "Aurora 4 released",
       "The new engine is available today & generates pages twice as fast.",
