@@ -30,9 +30,12 @@ export function startPreflights(gates: PreflightServices["gates"], reads: Prefli
       knowledgeComposerOnboarding.invalidate();
     });
   }
-  pluginPanelsHidden.on(() => {
-    if (gates.getSource() === "cloudflare.publish") gates.cancel();
-  });
+  // What was to be published is out of sight then.
+  for (const signal of [placeLeft, threadLeft, pluginPanelsHidden]) {
+    signal.on(() => {
+      if (gates.getSource()?.endsWith(".publish")) gates.cancel();
+    });
+  }
   joinComposer({
     // A prompt that only joins the queue isn't held.
     skillPreflight: (skillId) => (isComposerBusy() ? undefined : composerPreflights[skillId]?.()),
