@@ -58,3 +58,9 @@ export interface StudioServices extends StudioThreads {
 export interface StudioPage extends PanelServices {
   studios: StudioServices;
 }
+
+/** What the window keeps for itself is kept apart for each account. */
+export function accountIdentity(page: StudioPage): string {
+  const { siteId, keyHint } = page.account()?.connection ?? {};
+  return JSON.stringify([siteId, keyHint]);
+}

@@ -13,6 +13,7 @@ import {
   MAX_PROMPT_CORVANTA_REFERENCE_IMAGES,
   PROMPT_CORVANTA_REFERENCE_MAX_BYTES,
 } from "../../../../shared/media/reference-limits.ts";
+import { draftSessionId } from "../../../../shared/media/revision/identity.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { mediaIdentity } from "../../../core/records/media-receipt-state.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -129,12 +130,23 @@ async function prepareTask(
     ...gatewayBilling,
   };
   const item: GalleryItem = { id: taskId, path: "", label: `${taskId}.png`, prompt, status: "queued", promptCorvanta };
-  return { input, context, item, paths, roles, preservedConstraints, continues: Boolean(continuationId), resumeOnly };
+  return {
+    input,
+    context,
+    item,
+    paths,
+    roles,
+    preservedConstraints,
+    continues: context.sessionId === continuationId,
+    resumeOnly,
+  };
 }
 
 async function contextOf(host: CorvantaBackendHost, batch: Batch, taskId: string, continuationId?: string | null) {
   const continued = continuationId ? host.sessions.get(continuationId) : undefined;
-  if (continuationId && !(continued && CONTINUABLE_SESSION.test(continuationId)))
+  // The thread that kept the draft may have been deleted since, which is no reason to refuse the picture.
+  const isOwnDraft = continuationId === draftSessionId("image", taskId);
+  if (continuationId && !isOwnDraft && !(continued && CONTINUABLE_SESSION.test(continuationId)))
     throw new Error("invalid_velmora_continuation");
   const sessionId = continued?.id ?? `prompt-corvanta-job-${randomUUID()}`;
   const projectPath = continued?.workspacePath || batch.projectPath;

@@ -59,7 +59,9 @@ function orderOf(studio: ImageStudio, batchId: string, taskIds: readonly string[
   return { tasks, request: batchRequest(studio, batchId, tasks), ...(quote && { quote }) };
 }
 
-const termsOf = ({ request, quote }: ImageOrder): string => JSON.stringify([request, quote?.amountLabel]);
+/** A draft may get its thread while the user reads the price. */
+const termsOf = ({ request, quote }: ImageOrder): string =>
+  JSON.stringify([request, quote?.amountLabel], (key, value) => (key === "continuationSessionId" ? undefined : value));
 
 function summaryOf({ options }: ImageStudio, { tasks, quote }: ImageOrder): GenerationConfirmationSummary {
   const labels = new Map(options.imageBilling?.models().map(({ id, label }) => [id, label]));

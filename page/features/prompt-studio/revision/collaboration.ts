@@ -56,6 +56,9 @@ const t = defineTexts({
 export type CollaborationState =
   "closed" | "editing" | "requesting" | "proposal" | "conflict" | "clarification" | "stale" | "error" | "applied";
 
+/** An automatic save must not take away what the AI has just answered, or is about to. */
+export const AWAITED_STATES: readonly CollaborationState[] = ["requesting", "proposal", "conflict", "clarification"];
+
 /** A field of the prompt that the user fills in. */
 export interface PromptVariable {
   label: string;

@@ -1,5 +1,6 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { imageContext, proposalFor } from "../../../../shared/media/revision/contexts.fixture.ts";
+import type { ImageRevisionContext } from "../../../../shared/media/revision/records.ts";
 import type { SaveDraftRequest, SavedDraft } from "../../../../shared/media/targets/records.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { updateTask } from "../studio/image-studio.ts";
@@ -7,6 +8,7 @@ import type { ImageResultItem, ReferenceImage } from "../tasks/image-task.ts";
 import { openPromptCorvantaContinuation } from "./continue-image.ts";
 import { ensurePromptCorvantaImageAiCollaboration } from "./image-context.ts";
 import { createTestImageStudio } from "./image-studio.fixture.ts";
+import { keepImageDrafts } from "./kept-image-drafts.ts";
 import { openPromptCorvantaImageRevision } from "./open-revision.ts";
 import { restorePromptCorvantaImageRevisionDrafts } from "./restore-image-drafts.ts";
 import { persistPromptCorvantaImageRevisionDraft } from "./save-draft.ts";
@@ -110,6 +112,45 @@ test("saves of one task reach the host in their order, and none is used after a 
   answers[1]!.resolve();
   await expect(second).rejects.toThrow("账户已切换");
   expect(studio.panelState.creator.tasks[0]!.continuationSessionId).toBeNull();
+});
+
+test("whatever was put into a task comes back after a quit, and what was emptied doesn't", async () => {
+  const stored = new Map<string, string>();
+  vi.stubGlobal("localStorage", {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+  });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.unstubAllGlobals());
+  onTestFinished(() => void vi.useRealTimers());
+  const saved: SaveDraftRequest[] = [];
+  const persistPromptCorvantaRevisionDraft = async (request: SaveDraftRequest): Promise<SavedDraft> => {
+    saved.push(request);
+    return { ok: true, context: request.context };
+  };
+  const api = { persistPromptCorvantaRevisionDraft };
+  const studio = createTestImageStudio([{ id: "cat" }, { id: "dog" }, { id: "picture" }], { api });
+  updateTask(studio, "cat", { prompt: "A cat", aspectRatio: "3:4" });
+  updateTask(studio, "dog", { prompt: "A dog" });
+  updateTask(studio, "picture", { referenceImages: [reference] });
+  keepImageDrafts(studio);
+  await vi.runAllTimersAsync();
+  expect(saved.map(({ context }) => context.prompt)).toEqual(["A cat", "A dog"]);
+  updateTask(studio, "dog", { prompt: "" });
+  keepImageDrafts(studio);
+
+  const sessions = saved.map(({ context }): Session => {
+    const imageTasks = { [(context as ImageRevisionContext).taskId]: { context, iterations: [] } };
+    const thread = { id: context.sessionId, messages: [], promptCorvantaRevisionContext: { imageTasks } };
+    return thread as unknown as Session;
+  });
+  const next = createTestImageStudio([{}], { api, sessions });
+  keepImageDrafts(next);
+  await restorePromptCorvantaImageRevisionDrafts(next);
+  expect(next.panelState.creator.tasks).toMatchObject([
+    { id: "cat", prompt: "A cat", aspectRatio: "3:4" },
+    { id: "picture", referenceImages: [{ path: reference.path }] },
+  ]);
 });
 
 test("unsent drafts come back once, into a blank creator only", async () => {

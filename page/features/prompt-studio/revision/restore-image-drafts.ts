@@ -1,13 +1,18 @@
 import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
+import type { Session } from "../../../../shared/session/session.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { promptCorvantaImageRecoveryEligible } from "../history/restore-batch.ts";
 import { copiesOf, type ImageStudio, notifyPromptCorvanta, updateCreator } from "../studio/image-studio.ts";
-import { createPromptCorvantaTask, type ImageTask } from "../tasks/image-task.ts";
+import { createPromptCorvantaTask, type ImageTask, PROMPT_CORVANTA_PENDING_TASK_LIMIT } from "../tasks/image-task.ts";
+import { isBlankTask } from "../tasks/task-queue.ts";
 import { createPromptCorvantaAiCollaboration } from "./collaboration.ts";
 import { promptCorvantaImageAiContext, promptCorvantaImageAiContextKey } from "./image-context.ts";
+import { type KeptImageDraft, readKeptImageDrafts } from "./kept-image-drafts.ts";
 import { promptCorvantaAiVariables } from "./prompt-variables.ts";
 import { type RecoveredImageDraft, recoverPromptCorvantaImageRevisionDrafts } from "./recover-drafts.ts";
+import { dismissPromptCorvantaImageRevisionDraft } from "./save-draft.ts";
 import { hydratePromptCorvantaContinuationReferences } from "./show-in-creator.ts";
+import { submittedPromptCorvantaTargets } from "./stored-targets.ts";
 
 const t = defineTexts({
   restored: { "zh-CN": "已恢复上次保存的图片 Prompt 草稿", "en-US": "Your unsent picture drafts are back" },
@@ -21,6 +26,10 @@ const t = defineTexts({
   },
 });
 
+interface UnsentDraft extends KeptImageDraft {
+  missingReferences: number;
+}
+
 /** Brings back what an earlier visit left unsent, once for each account and only into a creator that holds nothing. */
 export async function restorePromptCorvantaImageRevisionDrafts(studio: ImageStudio): Promise<void> {
   const { loadRevisionDraftSessions } = studio.options;
@@ -29,9 +38,11 @@ export async function restorePromptCorvantaImageRevisionDrafts(studio: ImageStud
   studio.promptCorvantaRevisionRecoveryAttempted = true;
   const account = studio.imageAccountGeneration;
   try {
-    const drafts = recoverPromptCorvantaImageRevisionDrafts(await loadRevisionDraftSessions());
-    if (account !== studio.imageAccountGeneration || drafts.length === 0 || !isBlank()) return;
-    takeUp(studio, drafts);
+    const sessions = await loadRevisionDraftSessions();
+    if (account !== studio.imageAccountGeneration || !isBlank()) return;
+    const drafts = unsentDrafts(studio, sessions);
+    studio.hasTakenUpImageDrafts = true;
+    if (drafts.length > 0) takeUp(studio, drafts);
   } catch (error) {
     if (account !== studio.imageAccountGeneration) return;
     console.warn("The image drafts could not be read:", error);
@@ -39,8 +50,27 @@ export async function restorePromptCorvantaImageRevisionDrafts(studio: ImageStud
   }
 }
 
-function takeUp(studio: ImageStudio, drafts: readonly RecoveredImageDraft[]): void {
-  const tasks = drafts.map(taskOf);
+/** Of each draft the newer copy, the window's or the host's. */
+function unsentDrafts(studio: ImageStudio, sessions: readonly Session[]): UnsentDraft[] {
+  const stored = recoverPromptCorvantaImageRevisionDrafts(sessions, sessions.length).map(draftOfHost);
+  const { imageTaskIds: sent } = submittedPromptCorvantaTargets(sessions);
+  const isThere = (id: string | null) => sessions.some((session) => session.id === id);
+  const kept = readKeptImageDrafts(studio).map(({ task, ...revision }): UnsentDraft => {
+    const host = stored.find((one) => one.task.id === task.id);
+    if (host && host.contextVersion > revision.contextVersion) return host;
+    const continuationSessionId = isThere(task.continuationSessionId) ? task.continuationSessionId : null;
+    return { ...revision, task: createPromptCorvantaTask({ ...task, continuationSessionId }), missingReferences: 0 };
+  });
+  const others = stored.filter(({ task }) => kept.every((one) => one.task.id !== task.id));
+  const unsent = [...kept, ...others].filter(({ task }) => !sent.has(task.id));
+  for (const { task } of unsent) {
+    if (isBlankTask(task)) dismissPromptCorvantaImageRevisionDraft(studio, task.id);
+  }
+  return unsent.filter(({ task }) => !isBlankTask(task)).slice(0, PROMPT_CORVANTA_PENDING_TASK_LIMIT);
+}
+
+function takeUp(studio: ImageStudio, drafts: readonly UnsentDraft[]): void {
+  const tasks = drafts.map(({ task }) => task);
   const [first] = tasks as [ImageTask];
   updateCreator(studio, {
     activeStep: "prompt",
@@ -52,24 +82,26 @@ function takeUp(studio: ImageStudio, drafts: readonly RecoveredImageDraft[]): vo
   });
   studio.promptCorvantaImageRevisionOrigins.clear();
   studio.promptCorvantaTaskAiCollaborations.clear();
-  for (const [index, { contextVersion, preservedConstraints, prompt }] of drafts.entries()) {
-    const task = tasks[index]!;
+  for (const { task, contextVersion, preservedConstraints } of drafts) {
     const context = promptCorvantaImageAiContext(task, contextVersion, preservedConstraints);
     studio.promptCorvantaTaskAiCollaborations.set(task.id, {
-      collaboration: createPromptCorvantaAiCollaboration({ context, variables: promptCorvantaAiVariables(prompt) }),
+      collaboration: createPromptCorvantaAiCollaboration({
+        context,
+        variables: promptCorvantaAiVariables(task.prompt),
+      }),
       contextKey: promptCorvantaImageAiContextKey(task),
     });
   }
   studio.render(false);
-  const count = drafts.reduce((sum, { unavailableReferenceIds }) => sum + unavailableReferenceIds.length, 0);
+  const count = drafts.reduce((sum, { missingReferences }) => sum + missingReferences, 0);
   notifyPromptCorvanta(studio, t(count > 0 ? "restoredPartly" : "restored", { count }));
   const references = tasks.flatMap(({ referenceImages }) => referenceImages);
   void hydratePromptCorvantaContinuationReferences(studio, references);
 }
 
-function taskOf(draft: RecoveredImageDraft): ImageTask {
+function draftOfHost(draft: RecoveredImageDraft): UnsentDraft {
   const { taskId, sessionId, prompt, aspectRatio, model, resolution, billingMode, referenceImages } = draft;
-  return createPromptCorvantaTask({
+  const task = createPromptCorvantaTask({
     id: taskId,
     prompt,
     aspectRatio,
@@ -78,4 +110,6 @@ function taskOf(draft: RecoveredImageDraft): ImageTask {
     referenceImages,
     continuationSessionId: sessionId,
   });
+  const { contextVersion, preservedConstraints, unavailableReferenceIds } = draft;
+  return { task, contextVersion, preservedConstraints, missingReferences: unavailableReferenceIds.length };
 }

@@ -1,4 +1,5 @@
 // What the image studio keeps of its prompt revisions.
+import type { ImageTask } from "../tasks/image-task.ts";
 import type { PromptCorvantaAiBinding } from "./binding.ts";
 import type { PromptCorvantaAiCollaboration } from "./collaboration.ts";
 
@@ -27,6 +28,14 @@ export interface ImageRevisionState {
   imageDraftSaveQueues: Map<string, Promise<unknown>>;
   /** Set after the first look for unsent drafts of this account. */
   promptCorvantaRevisionRecoveryAttempted: boolean;
+  /** Until then, what the last window has kept stays kept. */
+  hasTakenUpImageDrafts: boolean;
+  /** The list that was kept last. */
+  keptImageTasks: readonly ImageTask[] | undefined;
+  /** What the host has of each task. */
+  savedImageDrafts: Map<string, string>;
+  imageDraftSaveTimer: ReturnType<typeof setTimeout> | undefined;
+  hasToldOfFullDisk: boolean;
 }
 
 export const createImageRevisionState = (): ImageRevisionState => ({
@@ -35,4 +44,9 @@ export const createImageRevisionState = (): ImageRevisionState => ({
   promptCorvantaImageRevisionOrigins: new Map(),
   imageDraftSaveQueues: new Map(),
   promptCorvantaRevisionRecoveryAttempted: false,
+  hasTakenUpImageDrafts: false,
+  keptImageTasks: undefined,
+  savedImageDrafts: new Map(),
+  imageDraftSaveTimer: undefined,
+  hasToldOfFullDisk: false,
 });

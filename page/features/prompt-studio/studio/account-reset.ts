@@ -19,7 +19,8 @@ import { createInitialPromptCorvantaPanelState } from "./panel-state.ts";
 export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   const replaced = studio.panelState;
 
-  const { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins } = studio;
+  const { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins, hasTakenUpImageDrafts } = studio;
+  const revisions = { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins, hasTakenUpImageDrafts };
 
   studio.imageAccountGeneration++;
   studio.imageCreditSequence++;
@@ -31,6 +32,7 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
   closePromptCorvantaRedeemDialog(studio);
   closePromptCorvantaTaskRemoveDialog(studio);
   clearPromptCorvantaTaskExpandTimer(studio);
+  clearTimeout(studio.imageDraftSaveTimer);
   removePromptFields(studio, () => true);
   studio.promptCorvantaExpandedTaskId = null;
   // An account may come back long after its batch has ended.
@@ -41,7 +43,7 @@ export function resetPromptCorvantaAccount(studio: ImageStudio): () => void {
 
   return () => {
     if (!studio.panelState.creator.tasks.every(isBlankTask)) return;
-    Object.assign(studio, { promptCorvantaTaskAiCollaborations, promptCorvantaImageRevisionOrigins });
+    Object.assign(studio, revisions);
     studio.panelState = replaced;
     for (const batchId of replaced.creator.activeBatchIds) {
       const items = studio.endedBatches.get(batchId);

@@ -37,6 +37,8 @@ export interface ImageStudioOptions {
   /** Newest first. */
   loadHistory(): Promise<ImageHistoryEntry[]>;
   loadSession(sessionId: string): Promise<Session | null>;
+  /** Tells the accounts of this window apart. */
+  accountIdentity?(): string;
   /** The threads that may hold revision drafts which were never sent. */
   loadRevisionDraftSessions?(): Promise<Session[]>;
   onGenerationComplete(sessionId: string): Promise<void>;

@@ -1,7 +1,7 @@
 import { openPromptCorvantaImagePreview } from "../../../conversation/media/lightbox.ts";
 import { confirmPromptCorvantaGeneration } from "../billing/confirm-generation.ts";
 import { collectPromptCorvantaImageHistory } from "../history/collect-history.ts";
-import type { StudioPage } from "../studio-page.ts";
+import { accountIdentity, type StudioPage } from "../studio-page.ts";
 import { openPromptCorvantaVideoCase } from "../video/entries/open-case.ts";
 import { openPromptCorvantaVideoPanel } from "../video/entries/open-panel.ts";
 import { appendImportedPromptCorvantaVideoReference } from "../video/references/character-import.ts";
@@ -22,6 +22,7 @@ export function imageStudioOptions(page: StudioPage): ImageStudioOptions {
     loadAccountTasks: mediaAccount.tasks,
     loadHistory: () => collectPromptCorvantaImageHistory(page.recentThreads(), studios.loadSession),
     loadSession: studios.loadSessionFresh,
+    accountIdentity: () => accountIdentity(page),
     loadRevisionDraftSessions: studios.loadRevisionDraftSessions,
     onGenerationComplete: studios.onGenerationComplete,
     onResultViewed: studios.onResultViewed,

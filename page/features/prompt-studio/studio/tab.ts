@@ -8,6 +8,7 @@ import { createLibraryInWorker } from "../library/source/library-in-worker.ts";
 import { createImagePicturesState } from "../references/pictures-state.ts";
 import { pastePromptCorvantaReferences } from "../references/reference-row.ts";
 import { createImageResultsState } from "../results/results-state.ts";
+import { keepImageDrafts } from "../revision/kept-image-drafts.ts";
 import { createImageRevisionState } from "../revision/revision-state.ts";
 import type { ResultTab, StudioPage } from "../studio-page.ts";
 import { createImageTasksState } from "../tasks/tasks-state.ts";
@@ -70,6 +71,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
 }
 
 function renderPromptCorvantaPanel(studio: ImageStudio, activateView: boolean): void {
+  keepImageDrafts(studio);
   renderPromptCorvantaCreditBalance(studio);
   renderPromptCorvantaCreator(studio);
   studio.library.renderScreen();

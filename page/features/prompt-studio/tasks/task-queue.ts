@@ -1,4 +1,5 @@
 // The rules of the list of tasks.
+import { draftSessionId } from "../../../../shared/media/revision/identity.ts";
 import {
   createPromptCorvantaTask,
   createPromptCorvantaTaskId,
@@ -36,8 +37,12 @@ export const hasPromptCorvantaDraftContent = (tasks: readonly ImageTask[]): bool
     (task) =>
       task.status === "failed" ||
       (task.status === "draft" &&
-        (hasPrompt(task) || task.inspiration || task.referenceImages.length > 0 || task.continuationSessionId)),
+        (hasPrompt(task) || task.inspiration || task.referenceImages.length > 0 || goesOnFromThread(task))),
   );
+
+/** The thread in which the host keeps the draft itself says nothing. */
+const goesOnFromThread = ({ id, continuationSessionId }: ImageTask) =>
+  continuationSessionId !== null && continuationSessionId !== draftSessionId("image", id);
 
 /** True for a draft that the user has put nothing into. */
 export const isBlankTask = (task: ImageTask): boolean =>

@@ -75,7 +75,7 @@ async function saveUnsavedDraft(studio: VideoStudio): Promise<VideoDraft | undef
   }
   if (epoch !== studio.videoDraftBindingEpoch) return undefined;
   // By now the user may be typing another one.
-  if (readUnsavedDraft(studio)?.jobId === unsaved.jobId) forgetUnsavedDraft();
+  if (readUnsavedDraft(studio)?.jobId === unsaved.jobId) forgetUnsavedDraft(studio);
   if (saved) studio.savedVideoDrafts.set(saved.jobId, saved);
   return saved;
 }

@@ -1,6 +1,6 @@
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
 import { confirmPromptCorvantaGeneration } from "../../billing/confirm-generation.ts";
-import type { StudioPage } from "../../studio-page.ts";
+import { accountIdentity, type StudioPage } from "../../studio-page.ts";
 import {
   collectPromptCorvantaVideoHistory,
   collectPromptCorvantaVideoHistoryForSession,
@@ -19,10 +19,7 @@ export function videoStudioOptions(page: StudioPage): VideoStudioOptions {
     hydrateReferencePreview(media, path, onFailure) {
       void showPreview(page, media, path).then((isShown) => isShown || onFailure());
     },
-    accountIdentity() {
-      const { siteId, keyHint } = page.account()?.connection ?? {};
-      return JSON.stringify([siteId, keyHint]);
-    },
+    accountIdentity: () => accountIdentity(page),
     loadSession: studios.loadSessionFresh,
     loadAccountTasks: () => studios.mediaAccount.tasks(),
     loadRevisionDraftSessions: studios.loadRevisionDraftSessions,

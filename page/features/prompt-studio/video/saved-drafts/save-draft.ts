@@ -1,7 +1,11 @@
 // Keeps the draft on the host, so that nothing typed is lost by going elsewhere or by a restart.
 import type { VideoRevisionContext, VideoSettings } from "../../../../../shared/media/revision/records.ts";
 import { defineTexts } from "../../../../texts/texts.ts";
-import { createPromptCorvantaAiCollaboration, promptCorvantaAiGenerationBlock } from "../../revision/collaboration.ts";
+import {
+  AWAITED_STATES,
+  createPromptCorvantaAiCollaboration,
+  promptCorvantaAiGenerationBlock,
+} from "../../revision/collaboration.ts";
 import { promptCorvantaAiVariables } from "../../revision/prompt-variables.ts";
 import { persistPromptCorvantaVideoRevisionDraft } from "../../revision/save-draft.ts";
 import { promptCorvantaVideoAiContext, promptCorvantaVideoAiContextKey } from "../../revision/video-context.ts";
@@ -23,8 +27,6 @@ const t = defineTexts({
 });
 
 const QUIET_MS = 1000;
-/** An automatic save must not take away what the AI has just answered, or is about to. */
-const AWAITED_STATES = ["requesting", "proposal", "conflict", "clarification"];
 
 export const savedMessage = (): string => t("saved");
 export const failedMessage = (): string => t("failed");
@@ -89,7 +91,7 @@ export async function flushVideoDraft(studio: VideoStudio): Promise<boolean> {
       if (videoDraftContentKey(next) === videoDraftContentKey(draft)) {
         takeSavedDraft(studio, saved, draft);
         studio.videoDraftFingerprint = currentVideoDraftKey(studio);
-        forgetUnsavedDraft();
+        forgetUnsavedDraft(studio);
         showSaveStatus(studio, t("saved"));
         return true;
       }

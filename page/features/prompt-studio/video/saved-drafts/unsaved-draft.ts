@@ -4,19 +4,16 @@ import { readStoredJson, writeStoredJson } from "../../../../controls/stored-val
 import type { VideoStudio } from "../studio.ts";
 import type { VideoDraft } from "../video-records.ts";
 
-const KEY = "corvanta.unsaved-video-draft";
+/** Another account's draft waits for its return. */
+const keyOf = ({ options }: VideoStudio) => `corvanta.unsaved-video-draft ${options.accountIdentity?.() ?? ""}`;
 
-export function keepUnsavedDraft({ options }: VideoStudio, draft: VideoDraft): void {
-  writeStoredJson(KEY, { account: options.accountIdentity?.(), draft });
-}
+export const keepUnsavedDraft = (studio: VideoStudio, draft: VideoDraft): void =>
+  void writeStoredJson(keyOf(studio), draft);
 
-export const forgetUnsavedDraft = (): void => void writeStoredJson(KEY, null);
+export const forgetUnsavedDraft = (studio: VideoStudio): void => void writeStoredJson(keyOf(studio), null);
 
-/** Undefined also if it was written for another account. */
-export function readUnsavedDraft({ options }: VideoStudio): VideoDraft | undefined {
-  const stored = readStoredJson(KEY);
-  if (!isRecord(stored) || stored.account !== options.accountIdentity?.()) return undefined;
-  const { draft } = stored;
+export function readUnsavedDraft(studio: VideoStudio): VideoDraft | undefined {
+  const draft = readStoredJson(keyOf(studio));
   const isReadable = isRecord(draft) && isText(draft.jobId) && isText(draft.prompt) && Array.isArray(draft.references);
   return isReadable ? (draft as unknown as VideoDraft) : undefined;
 }
