@@ -41,8 +41,9 @@ export async function storeDraft(
   owner?: string,
 ): Promise<SavedDraft> {
   const { context, videoDraftSource } = request;
-  const before = host.sessions.get(context.sessionId) ?? newDraftSession(host, context);
-  if (!before) return THREAD_GONE;
+  const thread = host.sessions.get(context.sessionId) ?? newDraftSession(host, context);
+  if (!thread) return THREAD_GONE;
+  const before = withCurrentTitle(thread, context);
   const files = attachmentsOf(request);
   if (!files) return REFERENCE_INVALID;
 
@@ -81,15 +82,25 @@ export function putSession(host: CorvantaBackendHost, session: Session): void {
 
 /** Null for any thread but the target's own draft thread: one that the user has deleted doesn't come back. */
 function newDraftSession(host: CorvantaBackendHost, context: PromptCorvantaRevisionContext): Session | null {
-  const { sessionId: id, mediaType, prompt } = context;
+  const { sessionId: id, mediaType } = context;
   if (id !== draftSessionId(mediaType, targetIdOf(context))) return null;
   const { name: projectName, path: workspacePath } = host.activeProject;
-  const summary = mediaType === "image" ? "图片草稿" : "视频草稿";
   return {
     ...buildEmptyInitialSession({ id, projectName, workspacePath, runtimeSummary: createRuntimeSummary("draft") }),
-    title: `Prompt Corvanta · ${textStart(oneLine(prompt), 36) || summary}`,
-    summary,
+    title: titleOf(context),
+    summary: summaryOf(context),
   };
+}
+
+const summaryOf = ({ mediaType }: PromptCorvantaRevisionContext) => (mediaType === "image" ? "图片草稿" : "视频草稿");
+
+const titleOf = (context: PromptCorvantaRevisionContext) =>
+  `Prompt Corvanta · ${textStart(oneLine(context.prompt), 36) || summaryOf(context)}`;
+
+/** A draft is first saved after a few words. A title that the user has given stays. */
+function withCurrentTitle(session: Session, context: PromptCorvantaRevisionContext): Session {
+  const earlier = storedTarget(revisionsOf(session), context.mediaType, targetIdOf(context))?.context;
+  return earlier && session.title === titleOf(earlier) ? { ...session, title: titleOf(context) } : session;
 }
 
 /** Left in the thread's memory, they would still count as attached. Other threads share it between their targets. */

@@ -31,6 +31,7 @@ test("a draft outlasts a crash, is revised as it was saved, and is dismissed onl
   expect(await studio.save(context)).toEqual({ ok: true, context });
   await studio.restart();
   const { host } = studio;
+  expect(host.sessions.get(context.sessionId)!.title).toBe(`Prompt Corvanta · ${context.prompt}`);
   expect(host.createSessionDraft(studio.workspace).id).not.toBe(context.sessionId);
   expect(await host.proposePersistedPromptCorvantaRevision(fullPromptRequest(context, "warmer"))).toMatchObject({
     proposal: { prompt: "A cat at noon (warmer)" },

@@ -86,7 +86,7 @@ function waysOn(screen: QuickScreen): TemplateResult {
 }
 
 function deliveredClips(screen: QuickScreen, film: DramaProjectDocument): TemplateResult {
-  return html`<div class="drama-clips">
+  return html`<div class="drama-clips" style=${filmStyle(film)}>
     ${quickShots(film).map((shot, index) => {
       const path = clipOf(film, shot);
       const title = t("shot", { number: index + 1 });

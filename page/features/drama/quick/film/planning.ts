@@ -6,6 +6,7 @@ import { dramaHeading, dramaNote } from "../../look/screen.ts";
 import { shotCard } from "../../look/shot-frame.ts";
 import { QUICK_SHOT_COUNT } from "../draft.ts";
 import type { QuickScreen, QuickScreenOptions } from "../quick-screen.ts";
+import { filmStyle } from "./film-style.ts";
 import { t } from "./texts.ts";
 
 /** A film whose shots the AI writes. */
@@ -66,7 +67,7 @@ export function planningScreen(screen: QuickScreen, { project, error }: Partial<
     <header class="drama-heading">
       ${dramaHeading({ title: t(error ? "planning.failed" : "planning.title"), detail: project?.brief ?? draft.brief })}
     </header>
-    <div class="drama-shots">
+    <div class="drama-shots" style=${filmStyle(project ?? draft)}>
       ${Array.from({ length: QUICK_SHOT_COUNT }, (_, index) => {
         const title = t("shot", { number: index + 1 });
         return html`<article class="drama-shot">
