@@ -71,6 +71,7 @@ test("a rewind to a checkpoint from the middle of a turn leaves the thread at re
   const thread = await startCommands();
   await thread.ask("Make a file", running("touch made.txt"), { text: "Made." });
   await thread.approve();
+  expect(await thread.command("history")).toContain("| 2 | 2 | 1 |");
   await thread.command("rewind");
   expect([thread.session().rewindCount, thread.file("made.txt")]).toEqual([1, ""]);
   expect(thread.listed()).toBe("draft");

@@ -1,6 +1,8 @@
 // The commands that only tell something. Each returns Markdown.
+import { isRecord } from "../../../shared/rules.ts";
 import { CONTROL_COMMANDS } from "../../../shared/session/commands/control-commands.ts";
 import type { MessageRole, Session } from "../../../shared/session/session.ts";
+import { listedThreadTitle } from "../../../shared/session/thread-title.ts";
 import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
@@ -29,14 +31,16 @@ export function reportStatus(host: CorvantaBackendHost, session: Session): strin
 export function reportThreads(host: CorvantaBackendHost, session: Session): string {
   const t = textsOf(host);
   const threads = projectRecentSessions(host).toSorted((left, right) => right.updatedAt.localeCompare(left.updatedAt));
-  const rows = threads
-    .slice(0, LISTED_THREADS)
-    .map(({ id, title, lifecycleState, workspaceName, updatedAt }) => [
-      id === session.id ? t("thisThread", { title: plain(title) }) : plain(title),
-      t(lifecycleState),
-      plain(workspaceName),
-      messageTimeLabel(updatedAt),
-    ]);
+  const titleWords = { newChat: t("newChat"), localDocument: t("localDocument") };
+  const rows = threads.slice(0, LISTED_THREADS).map((thread) => {
+    const title = plain(listedThreadTitle(thread, titleWords));
+    return [
+      thread.id === session.id ? t("thisThread", { title }) : title,
+      t(thread.lifecycleState),
+      plain(thread.workspaceName),
+      messageTimeLabel(thread.updatedAt),
+    ];
+  });
   const count = threads.length - rows.length;
   return paragraphs(
     table([t("thread"), t("state"), t("workspace"), t("updated")], rows),
@@ -46,10 +50,11 @@ export function reportThreads(host: CorvantaBackendHost, session: Session): stri
 
 export function reportHistory(host: CorvantaBackendHost, session: Session): string {
   const t = textsOf(host);
-  const { messages, checkpoints, rewindCount, executionHistory, taskTimeline = [] } = host.attachRuntime(session);
+  const { messages, checkpoints, rewindCount, executionHistory } = host.attachRuntime(session);
   const said = (speaker: MessageRole) =>
     messages.filter(({ role, title }) => role === speaker && title !== "Thread ready").length;
-  const approvals = new Set(taskTimeline.flatMap(({ approvalRef }) => approvalRef?.approvalId ?? []));
+  const asked = host.getSessionEventLog(session.id).readTypes("approval.requested");
+  const approvals = new Set(asked.map(({ payload: { approval } }) => isRecord(approval) && approval.id));
   const runs = executionHistory.slice(0, LISTED_RUNS).map(({ command, status }) => [code(command), t(status)]);
   return paragraphs(
     table(

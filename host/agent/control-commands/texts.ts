@@ -23,6 +23,8 @@ const texts = {
   approval: { "zh-CN": "待批准", "en-US": "Waiting for approval" },
   queued: { "zh-CN": "排队的提示", "en-US": "Queued prompts" },
 
+  newChat: { "zh-CN": "新对话", "en-US": "New chat" },
+  localDocument: { "zh-CN": "本地文档任务", "en-US": "Local document" },
   thread: { "zh-CN": "对话", "en-US": "Thread" },
   thisThread: { "zh-CN": "{title}（当前）", "en-US": "{title} (this one)" },
   updated: { "zh-CN": "更新时间", "en-US": "Updated" },

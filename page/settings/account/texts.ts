@@ -38,7 +38,10 @@ export const t = defineTexts({
   "chart.total": { "zh-CN": "总计 {value}", "en-US": "Total {value}" },
   "chart.bar": { "zh-CN": "{hour}，{value}，{requests} 次调用", "en-US": "{hour}, {value}, {requests} calls" },
   "chart.hour": { "zh-CN": "总计 {value} · {requests} 次", "en-US": "Total {value} · {requests} calls" },
-  "chart.idle": { "zh-CN": "最近 24 小时还没有调用模型。", "en-US": "No model was called in the last 24 hours." },
+  "chart.idle": {
+    "zh-CN": "最近 24 小时没有经过此账户的调用。",
+    "en-US": "No call went through this account in the last 24 hours.",
+  },
   "chart.empty": { "zh-CN": "暂未同步使用统计", "en-US": "No usage has been synced" },
   "chart.empty.hint": {
     "zh-CN": "刷新后会显示最近 24 小时的模型消耗。",

@@ -106,7 +106,7 @@ test.each(['""', "{}", '[{"chunkId":"a#0"}]', '[\n  {\n    "chunkId": "a#0"'])(
 
 test("the health check finds broken links, orphans and an index that lags behind", async () => {
   const { base } = openVault({
-    "a.md": "[[Bee|label]] [[gone]] `[[code]]` [[x.png]]",
+    "a.md": "[[Bee|label]] [[gone]] `[[code]]` [[x.png]] if [[ -f x ]]",
     "n/b.md": "---\nname: Bee\n---\nx",
   });
   expect((await base.healthCheck()).issues).toMatchObject([

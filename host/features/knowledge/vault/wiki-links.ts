@@ -1,8 +1,8 @@
 import type { KnowledgeArticleRef } from "../../../../shared/knowledge/articles.ts";
 import { lastSegment } from "./article-id.ts";
 
-/** The target ends at a section ("#") or a label ("|"). */
-const WIKILINK_RE = /\[\[([^[\]|#\n]*)(?:[|#][^[\]\n]*)?\]\]/g;
+/** The target ends at a section ("#") or a label ("|"). What a shell tests, as in `[[ -f x ]]`, is no link. */
+const WIKILINK_RE = /\[\[(?!\s+[-!$"'(])([^[\]|#\n]*)(?:[|#][^[\]\n]*)?\]\]/g;
 const MEDIA_EXTENSIONS = /\.(?:png|jpe?g|gif|webp|svg|bmp|heic|mp3|wav|m4a|mp4|mov|webm|pdf)$/i;
 
 /** In order of appearance, with repeats. */

@@ -1,33 +1,24 @@
-import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { SessionLifecycleState } from "../../../../shared/session/progress/runtime-summary.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
+import * as titles from "../../../../shared/session/thread-title.ts";
 import { messageTimeLabel } from "../../../runtime/time-labels.ts";
 import { t } from "../texts.ts";
 
 export const lifecycleLabel = (state: SessionLifecycleState, isCancelled = false): string =>
   t(`lifecycle.${isCancelled ? "cancelled" : state}`);
 
-/** The host names a thread by its folder until somebody finds a better title: its first prompt, which may call a skill. */
-export const threadTitle = ({ title, workspacePath }: { title: string; workspacePath: string }): string =>
-  title === `New task for ${displayNameForPath(workspacePath)}`
-    ? t("contextThread")
-    : title.replace(/^\/[a-z][\w-]*\s+(?=\S)/i, "");
+const titleWords = (): titles.TitleWords => ({
+  newChat: t("contextThread"),
+  localDocument: t("sidebar.localDocument"),
+});
 
-/** The title without the phrase of courtesy and the long path with which a first prompt often begins. */
-export function compactThreadTitle(title: string): string {
-  const compact = title
-    .replace(/^@?"?[a-z]:\\[^，。,.]{8,}/i, t("sidebar.localDocument"))
-    .replace(/^\s*请?帮我/, "")
-    .replace(/\s+/g, " ")
-    .trim()
-    .replace(/\.{3}$/, "")
-    .trim();
-  return compact || t("contextThread");
-}
+export const threadTitle = (thread: Parameters<typeof titles.threadTitle>[0]): string =>
+  titles.threadTitle(thread, titleWords());
 
-/** A name that the user gave is shown as it is. */
-export const listedThreadTitle = (session: RecentSessionSummary): string =>
-  session.isNamed ? session.title : compactThreadTitle(threadTitle(session));
+export const compactThreadTitle = (title: string): string => titles.compactThreadTitle(title, titleWords());
+
+export const listedThreadTitle = (thread: RecentSessionSummary): string =>
+  titles.listedThreadTitle(thread, titleWords());
 
 const studioPrefix = "Prompt Corvanta · ";
 
