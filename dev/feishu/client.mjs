@@ -10,7 +10,7 @@ if (words[0] === "--version") {
   process.exit();
 }
 const content = words.includes("--content") ? words[words.indexOf("--content") + 1] : "";
-const file = content.startsWith("@") ? readFileSync(content.slice(1), "utf8") : undefined;
+const file = /^@[^/\\]+$/.test(content) ? readFileSync(content.slice(1), "utf8") : undefined;
 
 request(`${readFileSync(originFile, "utf8")}/commands`, { method: "POST" }, async (response) => {
   for await (const line of createInterface(response)) {
@@ -20,4 +20,4 @@ request(`${readFileSync(originFile, "utf8")}/commands`, { method: "POST" }, asyn
     process.stdout.write(stdout);
     process.exitCode = exitCode;
   }
-}).end(JSON.stringify({ words, file, env: process.env, pid: process.pid }));
+}).end(JSON.stringify({ words, file, env: process.env, cwd: process.cwd(), pid: process.pid }));

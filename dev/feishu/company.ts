@@ -21,7 +21,6 @@ export interface CalendarEvent {
   start_time: EventTime;
   end_time: EventTime;
   status?: string;
-  revision?: string;
   location?: { name: string };
 }
 
@@ -38,6 +37,7 @@ export interface Document {
   /** The token of its wiki page, if it has one. */
   node?: string;
   revision_id: number;
+  /** In Markdown. */
   content: string;
 }
 
@@ -51,8 +51,18 @@ export interface Company {
   /** By open id. */
   users: Record<string, User>;
   documents: Document[];
-  /** By the client's configuration folder. */
-  profiles: Record<string, { openId?: string; scopes: string[]; grantedAt?: string }>;
+  /** Whom the client works for when it isn't told to work for the user, and the user's login has gone. */
+  bot: User;
+  /** The application of each of the client's configuration folders. */
+  profiles: Record<string, { name: string; appId: string }>;
+  /** By application, and the folder that holds the client's secrets. */
+  logins: Record<string, Login>;
+}
+
+export interface Login {
+  openId?: string;
+  scopes: string[];
+  grantedAt?: string;
 }
 
 export const PRACTICE_USER = "ou_practice";
@@ -90,6 +100,8 @@ export function createCompany(): Company {
           { calendar_id: "cal_team", summary: "项目组", type: "shared", role: "reader", events: [] },
           { calendar_id: "cal_own", summary: "我的日历", type: "primary", role: "owner", events },
           { calendar_id: "cal_boss", summary: "总监", type: "primary", role: "free_busy_reader", events: [] },
+          { calendar_id: "cal_google", summary: "Private", type: "google", role: "owner", events: [] },
+          { calendar_id: "cal_exchange", summary: "Exchange", type: "exchange", role: "unknown", events: [] },
         ],
       },
     },
@@ -118,6 +130,12 @@ export function createCompany(): Company {
 `,
       },
     ],
+    bot: {
+      name: "Corvanta",
+      tasks: [newTask("应用自己的任务（练习）")],
+      calendars: [{ calendar_id: "cal_bot", summary: "应用日历", type: "primary", role: "owner", events: [] }],
+    },
     profiles: {},
+    logins: {},
   };
 }

@@ -4,7 +4,7 @@ export type ReminderAction = { type: "snooze"; delayMinutes: number } | { type: 
 
 export interface ReminderNotificationPayload {
   title: string;
-  /** The time at which the reminder fired, "HH:mm" in the system's zone. */
+  /** The time at which the reminder fired, "HH:mm" on the agenda's clock. */
   dueLabel: string;
   itemId: string;
   occurrenceId: string;
@@ -15,6 +15,7 @@ export type AgendaEvent =
   | { type: "snapshot-invalidated" }
   | { type: "source-state-changed"; health: AgendaSourceHealth }
   | ({ type: "sync-invalidated" } & AgendaSourceRequest)
+  | { type: "closeout-progress"; done: number; total: number }
   | { type: "reminder-fired"; itemId: string; occurrenceId: string }
   /** The user clicked the notification. */
   | { type: "reminder-opened"; itemId: string; occurrenceId: string }

@@ -107,6 +107,10 @@ export function isOpenItem({
   return canonicalStatus === "active" && (agendaStatus === "open" || agendaStatus === "in_progress");
 }
 
+/** True for a deadline that is a day without a time. */
+export const isDueAllDay = ({ dueAt, sourceRef }: Pick<AgendaItem, "dueAt" | "sourceRef">): boolean =>
+  !!dueAt && !!sourceRef?.allDayDueAt && Date.parse(dueAt) === Date.parse(sourceRef.allDayDueAt);
+
 const TIMESTAMP = /^(\d{4}-\d\d-\d\d)T([01]\d|2[0-3]):\d\d:\d\d(\.\d{1,9})?(Z|[+-]\d\d:\d\d)$/;
 
 export function isAgendaTimestamp(value: unknown): value is string {

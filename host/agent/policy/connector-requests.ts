@@ -77,8 +77,8 @@ export function validateFeishuSource(toolCall: ToolCallUse, context: ToolPolicyC
 
 function validateFeishuSearch(toolCall: ToolCallUse): ToolCallValidation {
   const { query, page_size = 15, page_token } = toolCall.input;
-  if (!isNonBlank(query) || query.length > 100) {
-    return reject(toolCall, "Provide a non-empty Feishu document search query up to 100 characters.");
+  if (!isNonBlank(query) || query.length > 30) {
+    return reject(toolCall, "Provide a non-empty Feishu document search query up to 30 characters.");
   }
   if (!isSafeInteger(page_size) || page_size < 1 || page_size > 20) {
     return reject(toolCall, "Use an integer page_size from 1 to 20 for Feishu document search.");

@@ -160,7 +160,7 @@ const networkTools = [
     "Search the user's Feishu documents, or fetch one whose link is in the user's message.",
     { operation: oneOf("search", "fetch") },
     {
-      query: text("For a search; up to 100 characters."),
+      query: text("For a search; up to 30 characters."),
       url: text("For a fetch."),
       page_size: integer("1 to 20; 15 by default."),
       page_token: text("Continues an earlier search, or a document whose answer had a nextPageToken."),

@@ -1,6 +1,9 @@
 // Puts the connector together from what the host has.
 import { join } from "node:path";
 import { feishuMembers } from "../../../bridge/channels/feishu.ts";
+import { BROWSER_CONSENT_STEP } from "../../../shared/session/progress/runtime-step.ts";
+import type { Signal } from "../../../shared/signal.ts";
+import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso as now } from "../../core/clock.ts";
 import { clientArtifact } from "../../core/programs/clients/client-artifact.ts";
 import { noSecureStorage } from "../../core/storage/secret-box.ts";
@@ -20,13 +23,21 @@ export function assembleFeishu(host: Host, lifetime: AbortSignal) {
     agendaRoot,
     artifact: () => clientArtifact("feishu", standIns),
     openAuthorizationUrl: (url) => openInBrowser(host, url),
-    onConsentPending: (isPending) => host.options.sendToPage?.(feishuMembers.onFeishuConsentPending.channel, isPending),
     secretBox,
     lifetime,
     now,
   });
+  runtime.consentPending.on((isPending) =>
+    host.options.sendToPage?.(feishuMembers.onFeishuConsentPending.channel, isPending),
+  );
   return {
-    documents: createFeishuWorkspaceConnector({ runtime, vaultDir: vaultDirOf(host), now }),
+    cancelAuthorization: runtime.cancelAuthorization,
+    documents: createFeishuWorkspaceConnector({
+      runtime,
+      vaultDir: vaultDirOf(host),
+      now,
+      followConsent: () => followConsent(host, runtime.consentPending),
+    }),
     agenda: new LarkAgendaSourceCoordinator({
       runtime,
       agendaRoot,
@@ -35,6 +46,26 @@ export function assembleFeishu(host: Host, lifetime: AbortSignal) {
       log: (line) => host.options.writeDebugLog?.(line),
       now,
     }),
+  };
+}
+
+/** Shows in the thread that its work waits for the browser, until the returned function is called. */
+function followConsent(host: Host, consentPending: Signal<boolean>): () => void {
+  const sessionId = executionContext.getStore();
+  if (!sessionId) return () => {};
+  let isWaiting = false;
+  // Another thread may have opened the page.
+  const show = (isPending: boolean) =>
+    executionContext.run(sessionId, () => {
+      if (isPending === isWaiting) return;
+      isWaiting = isPending;
+      const id = BROWSER_CONSENT_STEP + sessionId;
+      host.pushRuntimeStepWithId(id, "runtime", "Feishu authorization", "", isPending ? "pending" : "done");
+    });
+  const stopListening = consentPending.on(show);
+  return () => {
+    stopListening();
+    show(false);
   };
 }
 

@@ -5,6 +5,8 @@ const failure = (code: AgendaErrorCode, messageKey: string, retryable: boolean) 
   new AgendaDomainError(code, messageKey, retryable, diagnosticsId);
 
 export const authenticationError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.authorizationFailed", false);
+/** The login has run out, or a permission of it is missing. */
+export const permissionError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.permissionMissing", false);
 export const configurationError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.connectionFailed", true);
 export const profileError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.profileInvalid", false);
 export const schemaError = failure("AGENDA_PROVIDER_SCHEMA_INVALID", "agenda.providerSchemaInvalid", false);

@@ -10,6 +10,8 @@ export interface FeishuState {
   /** Both are null while there is no client to run. */
   readonly larkAgendaSourceCoordinator: AgendaSourceCoordinator | null;
   readonly feishuWorkspaceConnector: FeishuWorkspaceConnector | null;
+  /** Ends an authorization that waits for the user in the browser. */
+  cancelFeishuAuthorization(): Promise<void>;
   /** Ends every process of the client. */
   readonly feishuLifetime: AbortController;
 }
@@ -18,7 +20,12 @@ export interface FeishuState {
 export function createFeishuState(host: Host): FeishuState {
   const feishuLifetime = new AbortController();
   if (!hasClient("feishu", host.options.standIns))
-    return { larkAgendaSourceCoordinator: null, feishuWorkspaceConnector: null, feishuLifetime };
+    return {
+      larkAgendaSourceCoordinator: null,
+      feishuWorkspaceConnector: null,
+      cancelFeishuAuthorization: async () => {},
+      feishuLifetime,
+    };
 
   let loading: Promise<ReturnType<typeof assembleFeishu>> | undefined;
   function load() {
@@ -27,6 +34,7 @@ export function createFeishuState(host: Host): FeishuState {
   }
   return {
     feishuLifetime,
+    cancelFeishuAuthorization: async () => (await loading)?.cancelAuthorization(),
     larkAgendaSourceCoordinator: {
       getConnections: async () => (await load()).agenda.getConnections(),
       snapshotState: async () => (await load()).agenda.snapshotState(),
@@ -46,6 +54,10 @@ export function createFeishuState(host: Host): FeishuState {
 export const feishu: Subject<FeishuState> = {
   operations: {},
   createState: createFeishuState,
-  answer: (door, host) => door.answer(feishuMembers, { hasFeishuClient: () => host.feishuWorkspaceConnector !== null }),
+  answer: (door, host) =>
+    door.answer(feishuMembers, {
+      hasFeishuClient: () => host.feishuWorkspaceConnector !== null,
+      cancelFeishuAuthorization: () => host.cancelFeishuAuthorization(),
+    }),
   dispose: { others: (host) => host.feishuLifetime.abort() },
 };

@@ -35,7 +35,7 @@ export const createTabState = () => ({
   message: "",
   searchQuery: "",
   composingSearch: false,
-  feishuAttempt: "idle" as "idle" | "connecting" | "waiting" | "failed",
+  feishuAttempt: "idle" as "idle" | "connecting" | "waiting" | "failed" | "withheld",
 });
 
 export type TabState = ReturnType<typeof createTabState>;

@@ -1,3 +1,4 @@
+import { BROWSER_CONSENT_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { updateTurnWorkStatus, type WorkStatus } from "../chrome/work-clock.ts";
@@ -26,5 +27,9 @@ export function workStatus(turn: Turn, presentation: TurnPresentation): WorkStat
   // The queue forgets a denied turn's prompt at the next one; its last row still tells how it ended.
   if ((status === "done" || status === "failed") && turn.entries.at(-1)?.status === "rejected") return "cancelled";
   if (status === "done") return turn.hasBufferedText ? "settling" : "completed";
-  return status === "active" ? "running" : status;
+  if (status !== "active") return status;
+  const awaitsConsent = turn.runtimeSteps.some(
+    (step) => step.status === "pending" && step.id.startsWith(BROWSER_CONSENT_STEP),
+  );
+  return awaitsConsent ? "browser" : "running";
 }

@@ -20,4 +20,7 @@ export const TaskRuntimeStep = z.object({
 });
 export type TaskRuntimeStep = z.infer<typeof TaskRuntimeStep>;
 
+/** Begins the id of a step that is pending while a page in the browser waits for the user's consent. */
+export const BROWSER_CONSENT_STEP = "browser-consent-";
+
 export const isTaskRuntimeStep = (value: unknown): value is TaskRuntimeStep => TaskRuntimeStep.safeParse(value).success;

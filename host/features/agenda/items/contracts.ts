@@ -39,9 +39,9 @@ export type AgendaCalendarMutation = {
   calendarId: string;
   ownership: "corvanta";
 } & (
-  | ({ kind: "create"; eventId: null; expectedRemoteRevision: null } & CalendarEventFields)
-  | ({ kind: "update"; eventId: string; expectedRemoteRevision: string } & CalendarEventFields)
-  | { kind: "delete"; eventId: string; expectedRemoteRevision: string }
+  | ({ kind: "create"; eventId: null } & CalendarEventFields)
+  | ({ kind: "update"; eventId: string } & CalendarEventFields)
+  | { kind: "delete"; eventId: string }
 );
 
 export const membersOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
@@ -60,13 +60,12 @@ export function assertAgendaMutationContract(value: unknown): asserts value is A
 }
 
 export function assertAgendaCalendarMutationContract(value: unknown): asserts value is AgendaCalendarMutation {
-  const { mutationId, accountId, calendarId, ownership, kind, eventId, expectedRemoteRevision, ...event } =
-    membersOf(value);
+  const { mutationId, accountId, calendarId, ownership, kind, eventId, ...event } = membersOf(value);
   const isValid =
     [mutationId, accountId, calendarId].every(isNonBlank) &&
     ownership === "corvanta" &&
     isOneOf(["create", "update", "delete"])(kind) &&
-    [eventId, expectedRemoteRevision].every((member) => (kind === "create" ? member === null : isNonBlank(member))) &&
+    (kind === "create" ? eventId === null : isNonBlank(eventId)) &&
     (kind === "delete" || isCalendarEvent(event));
   if (!isValid) throw invalidInput("agenda.invalidCalendarMutation", "agenda-calendar-mutation-contract");
 }

@@ -1,4 +1,4 @@
-import type { AgendaItem } from "../../../../shared/agenda/item.ts";
+import { type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import type { AgendaCard } from "../../../../shared/agenda/snapshot.ts";
 
 export type ListedItem = AgendaItem & { activeConflictId?: string | null };
@@ -30,9 +30,6 @@ export function toAgendaCard(item: ListedItem): AgendaCard {
     updatedAt: item.updatedAt,
   };
 }
-
-const isDueAllDay = ({ dueAt, sourceRef }: Partial<AgendaItem>) =>
-  !!dueAt && !!sourceRef?.allDayDueAt && Date.parse(dueAt) === Date.parse(sourceRef.allDayDueAt);
 
 export const instantOf = (timestamp: string | null): number => (timestamp ? Date.parse(timestamp) : NO_TIME);
 

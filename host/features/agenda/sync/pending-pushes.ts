@@ -1,4 +1,4 @@
-import type { AgendaItem, AgendaItemSource } from "../../../../shared/agenda/item.ts";
+import { type AgendaItem, type AgendaItemSource, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import { type AgendaMutation, PATCH_FIELDS } from "../../../../shared/agenda/mutations.ts";
 import { hashText } from "../digests.ts";
 import { hasUnsentEdits } from "./remote-task-writes.ts";
@@ -19,6 +19,8 @@ export interface AgendaRemoteTaskMutation {
   body: string;
   scheduledStart: string | null;
   dueAt: string | null;
+  /** The deadline is a day without a time. */
+  isDueAllDay?: true;
   completed: boolean;
 }
 
@@ -51,6 +53,7 @@ export function pendingPush(item: AgendaItem, recreatedAfter: string | null): Ag
     body: normalizeVersionBody(item.body),
     scheduledStart,
     dueAt,
+    ...(isDueAllDay(item) && { isDueAllDay: true as const }),
     completed,
   };
   const remoteMutation: AgendaRemoteTaskMutation =

@@ -1,5 +1,9 @@
 import type { AgendaErrorEnvelope } from "../../../../shared/agenda/errors.ts";
-import type { AgendaSourceConnection, FeishuSource } from "../../../../shared/agenda/source-connection.ts";
+import type {
+  AgendaSourceConnection,
+  ExternalAgendaSource,
+  FeishuSource,
+} from "../../../../shared/agenda/source-connection.ts";
 import type {
   AgendaSourceRefreshResult,
   AgendaSourceRequest,
@@ -7,12 +11,15 @@ import type {
 } from "../../../../shared/agenda/source-state.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
 import type { AgendaRemoteDeleteRequest, AgendaSourceCoordinator } from "../../agenda/sources/coordinator.ts";
+import { areGranted } from "../connection/capabilities.ts";
 import type { FeishuAuthorizationStatus } from "../connection/status.ts";
 import type { FeishuWorkspaceRuntime } from "../connection/workspace-runtime.ts";
-import { authenticationError, envelopeOf, policyError } from "../errors.ts";
+import { authenticationError, envelopeOf, hasCode, permissionError, policyError } from "../errors.ts";
 import { type AccountSources, type AccountSourcesOptions, createAccountSources } from "./account-sources.ts";
 
 const SOURCES = ["feishu_calendar", "feishu_task"] as const;
+const CAPABILITIES = { feishu_calendar: "calendar", feishu_task: "tasks" } as const;
+const NOT_GRANTED = permissionError("lark-permission-missing").toJSON();
 const RECHECK_MS = 60_000;
 
 export interface LarkAgendaOptions extends AccountSourcesOptions {
@@ -44,30 +51,43 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
     options.runtime.accountRead.on((status) => {
       const before = this.#account;
       this.#take(status);
-      if (before?.unreachable || before?.status.accountId !== status?.accountId) options.onChange();
+      if (before?.unreachable || JSON.stringify(before?.status) !== JSON.stringify(status)) options.onChange();
     });
   }
 
   async getConnections(): Promise<AgendaSourceConnection[]> {
     const account = await this.#glance();
-    return account ? SOURCES.map((source) => connectionOf(account, source)) : [];
+    return account && hasAgenda(account) ? SOURCES.map((source) => connectionOf(account, source)) : [];
   }
 
   async snapshotState(): Promise<AgendaSourceState> {
     const account = await this.#glance();
-    return account?.sources.state(account.unreachable) ?? { calendarProjections: [], sourceHealth: [] };
+    if (!account || !hasAgenda(account)) return { calendarProjections: [], sourceHealth: [] };
+    const { calendarProjections, sourceHealth } = await account.sources.state(account.unreachable);
+    const missing: ExternalAgendaSource[] = SOURCES.filter((source) => !isGranted(account, source));
+    return {
+      calendarProjections: missing.includes("feishu_calendar") ? [] : calendarProjections,
+      sourceHealth: sourceHealth.map((health) =>
+        missing.includes(health.source) ? { ...health, syncState: "error", error: NOT_GRANTED } : health,
+      ),
+    };
   }
 
-  /** Connecting either source connects both. */
+  /**
+   * Connecting either source connects both, as far as the company allows it: it fails only when that adds nothing.
+   * Whoever has first used documents has a login without the agenda's permissions.
+   */
   async connect(request: Pick<AgendaSourceRequest, "source">): Promise<AgendaSourceConnection> {
     const source = feishuSourceOf(request);
-    // The client fails in the same way for an expired token as for a missing network; authorizing mends the first.
+    // Without a network this fails too, and authorizing then says so.
     const connected = await this.#confirmed().catch(() => null);
-    if (connected) return connectionOf(connected, source);
+    if (connected && isGranted(connected, source)) return connectionOf(connected, source);
     await this.#options.runtime.connectDomains(["calendar", "task"]);
     const account = this.#account;
     if (!account) throw authenticationError("lark-account-discovery");
-    await account.sources.listCalendars();
+    const isNew = (one: FeishuSource) => isGranted(account, one) && !(connected && isGranted(connected, one));
+    if (!SOURCES.some(isNew)) throw permissionError("lark-permission-withheld");
+    if (isGranted(account, "feishu_calendar")) await account.sources.listCalendars();
     return connectionOf(account, source);
   }
 
@@ -80,8 +100,14 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
 
   async refresh(request: AgendaSourceRequest): Promise<AgendaSourceRefreshResult> {
     const source = feishuSourceOf(request);
-    const sources = sourcesOf(await this.#confirmed(), request);
-    const changedCount = await sources.refresh(source);
+    const account = await this.#confirmed();
+    const sources = sourcesOf(account, request);
+    if (account && !isGranted(account, source)) throw permissionError("lark-permission-missing");
+    const changedCount = await sources.refresh(source).catch(async (error) => {
+      // The login has run out or lost a permission since it was read, and the agenda must offer to renew it.
+      if (hasCode(error, "AGENDA_SOURCE_DISCONNECTED")) await this.#check().catch(() => {});
+      throw error;
+    });
     return {
       source,
       accountId: sources.accountId,
@@ -150,6 +176,11 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
   }
 }
 
+const isGranted = ({ status }: Account, source: FeishuSource) => areGranted([CAPABILITIES[source]], status.scopeLabels);
+
+/** False for a login that has only served documents so far. */
+const hasAgenda = (account: Account) => SOURCES.some((source) => isGranted(account, source));
+
 function feishuSourceOf({ source }: Pick<AgendaSourceRequest, "source">): FeishuSource {
   if (source !== "feishu_calendar" && source !== "feishu_task") throw policyError("lark-source");
   return source;
@@ -160,6 +191,8 @@ function sourcesOf(account: Account | null, { accountId }: AgendaSourceRequest):
   return account.sources;
 }
 
-function connectionOf({ status, unreachable }: Account, source: FeishuSource): AgendaSourceConnection {
-  return { source, ...status, state: unreachable ? "offline" : "connected", error: unreachable };
+function connectionOf(account: Account, source: FeishuSource): AgendaSourceConnection {
+  const { status, unreachable } = account;
+  const error = unreachable ?? (isGranted(account, source) ? null : NOT_GRANTED);
+  return { source, ...status, state: unreachable ? "offline" : "connected", error };
 }

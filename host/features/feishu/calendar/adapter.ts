@@ -10,13 +10,15 @@ import {
 } from "../../agenda/items/contracts.ts";
 import { calendarEvent } from "../client/answers.ts";
 import { MAX_WINDOW_SECONDS } from "../client/command-table.ts";
+import { LarkRefusal } from "../client/failure.ts";
 import { sameProfile, type VerifiedLarkProfileContext } from "../client/profile.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
-import { invalidInput, policyError, revisionConflict, schemaError, uncertainWrite } from "../errors.ts";
+import { invalidInput, policyError, schemaError, uncertainWrite } from "../errors.ts";
 import type { DurableOwnedCalendarEventRegistry } from "./owned-events.ts";
 import { canBeCached } from "./projection-cache.ts";
 
 export const CALENDAR_TIMEOUT_MS = 30_000;
+const TOO_MANY_OCCURRENCES = 193104;
 const UNTITLED_EVENT = "未命名日程";
 
 /** Both bounds belong to it. */
@@ -35,8 +37,6 @@ export interface CalendarPushResult {
   mutationId: string;
   status: "applied" | "deleted";
   eventId: string;
-  /** Null for a create that was carried out earlier. */
-  remoteRevision: string | null;
 }
 
 type MutationOf<Kind> = Extract<AgendaCalendarMutation, { kind: Kind }>;
@@ -63,8 +63,7 @@ export class FeishuCalendarAdapter {
     const [start, end] = [secondsOf(windowStart), secondsOf(windowEnd)];
     if (!(end >= start && end - start <= MAX_WINDOW_SECONDS))
       throw invalidInput("agenda.invalidCalendarWindow", "calendar-instance-window");
-    const args = { calendarId, startTime: String(start), endTime: String(end) };
-    const { data } = await this.#runner.run({ command: "calendar.events", args, timeoutMs: CALENDAR_TIMEOUT_MS });
+    const listed = await this.#listInstances(calendarId, start, end);
     const ownedIds = await this.#ownedEvents.ownedEventIds(calendarId);
     const { accountId } = this.context;
     const updatedAt = this.#now();
@@ -88,15 +87,28 @@ export class FeishuCalendarAdapter {
         location: isNonBlank(place) ? place : null,
         organizerLabel: null,
         ownership: ownedIds.has(eventId) ? "corvanta" : "external",
-        remoteRevision: event.revision ?? null,
+        remoteRevision: null,
         cacheState: "fresh",
         updatedAt,
       };
       return canBeCached(projection) ? [projection] : [];
     }
-    const instances = data.items.filter((instance) => membersOf(instance).status !== "cancelled");
+    const instances = listed.filter((instance) => membersOf(instance).status !== "cancelled");
     const events = (await mapInSlices(instances, projectEvent)).flat();
     return { events, unreadableCount: instances.length - events.length };
+  }
+
+  /** Feishu refuses a period with too many occurrences, which then comes in halves. */
+  async #listInstances(calendarId: string, start: number, end: number): Promise<unknown[]> {
+    const args = { calendarId, startTime: String(start), endTime: String(end) };
+    try {
+      return (await this.#runner.run({ command: "calendar.events", args, timeoutMs: CALENDAR_TIMEOUT_MS })).data.items;
+    } catch (error) {
+      if (!(error instanceof LarkRefusal) || error.serviceCode !== TOO_MANY_OCCURRENCES || start === end) throw error;
+    }
+    const middle = Math.floor((start + end) / 2);
+    const firstHalf = await this.#listInstances(calendarId, start, middle);
+    return [...firstHalf, ...(await this.#listInstances(calendarId, middle + 1, end))];
   }
 
   /** The first failure ends the batch; what was written before it stays. */
@@ -115,7 +127,7 @@ export class FeishuCalendarAdapter {
     const data = eventPayload(mutation);
     const request = { mutationId, calendarId, payloadHash: hash("sha256", data) };
     const begun = await this.#ownedEvents.beginCreate(request);
-    if (begun.kind === "replay") return { mutationId, status: "applied", eventId: begun.eventId, remoteRevision: null };
+    if (begun.kind === "replay") return { mutationId, status: "applied", eventId: begun.eventId };
     const args = { calendarId, idempotencyKey: begun.idempotencyKey, data };
     const answer = await this.#runner
       .run({ command: "calendar.create", args, timeoutMs: CALENDAR_TIMEOUT_MS })
@@ -124,31 +136,26 @@ export class FeishuCalendarAdapter {
         await this.#ownedEvents.markCreateUncertain(request).catch(() => {});
         throw uncertainWrite("calendar-create-uncertain");
       });
-    const { event_id: eventId, revision = null } = answer.data.event;
+    const { event_id: eventId } = answer.data.event;
     await this.#ownedEvents.completeCreate(request, eventId);
-    return { mutationId, status: "applied", eventId, remoteRevision: revision };
+    return { mutationId, status: "applied", eventId };
   }
 
+  /** Feishu's events have no revision, so whoever changed the event last wins. */
   async #change(mutation: MutationOf<"update" | "delete">): Promise<CalendarPushResult> {
-    const { mutationId, kind, calendarId, eventId, expectedRemoteRevision } = mutation;
-    if (!(await this.#ownedEvents.ownedEventIds(calendarId)).has(eventId)) throw policyError("calendar-owned-registry");
-    if ((await this.#send(mutation)) !== expectedRemoteRevision) throw revisionConflict("calendar-write-revision");
-    if (kind === "delete") await this.#ownedEvents.forget({ calendarId, eventId });
-    const status = kind === "delete" ? "deleted" : "applied";
-    return { mutationId, status, eventId, remoteRevision: expectedRemoteRevision };
-  }
-
-  /** Returns the revision that Feishu reports. */
-  async #send(mutation: MutationOf<"update" | "delete">): Promise<string | undefined> {
-    const { calendarId, eventId, expectedRemoteRevision } = mutation;
-    const target = { calendarId, eventId, expectedRemoteRevision };
+    const { mutationId, kind, calendarId, eventId } = mutation;
+    const target = { calendarId, eventId };
     const timeoutMs = CALENDAR_TIMEOUT_MS;
-    if (mutation.kind === "delete")
-      return (await this.#runner.run({ command: "calendar.delete", args: target, timeoutMs })).data.revision;
+    if (!(await this.#ownedEvents.ownedEventIds(calendarId)).has(eventId)) throw policyError("calendar-owned-registry");
+    if (kind === "delete") {
+      await this.#runner.run({ command: "calendar.delete", args: target, timeoutMs });
+      await this.#ownedEvents.forget(target);
+      return { mutationId, status: "deleted", eventId };
+    }
     const args = { ...target, data: eventPayload(mutation) };
     const { event } = (await this.#runner.run({ command: "calendar.update", args, timeoutMs })).data;
     if (event.event_id !== eventId) throw schemaError("calendar-write-event");
-    return event.revision;
+    return { mutationId, status: "applied", eventId };
   }
 }
 

@@ -67,6 +67,15 @@ test("an event over two windows is kept once; odd ones are left out, and a damag
   expect(await next.refresh("feishu_calendar")).toMatchObject({ projectionCount: 3, health: { stale: false } });
 });
 
+test("a calendar with more occurrences than Feishu gives at once is read in parts", async () => {
+  const { adapter, events } = await openCalendar();
+  const start = Date.now() + 20 * DAY_MS;
+  events.push(...Array.from({ length: 1001 }, (_, index) => newEvent(`会议 ${index}`, start + index * 60_000, 1)));
+  const windowEnd = new Date(start + 2 * DAY_MS).toISOString();
+  const { events: pulled } = await adapter.pull("cal_own", { windowStart: new Date(start).toISOString(), windowEnd });
+  expect(new Set(pulled.map(({ title }) => title)).size).toBe(1001);
+});
+
 test("of three quick refreshes only the last one runs to its end", async () => {
   const { feishu, sync, cache, callsOf } = await openCalendar();
   const answer = Promise.withResolvers<void>();
@@ -101,10 +110,10 @@ test("an event is created at most once, and only our own are changed", async () 
   const base = { accountId: PRACTICE_USER, calendarId: "cal_own", ownership: "corvanta", mutationId: "m" } as const;
   const times = { start: "2025-03-01T00:00:00+08:00", end: "2025-03-02T00:00:00+08:00" };
   const fields = { ...base, ...times, title: "出差", timezone: "Asia/Shanghai", allDay: true, location: null };
-  const create = { ...fields, kind: "create", eventId: null, expectedRemoteRevision: null } as const;
+  const create = { ...fields, kind: "create", eventId: null } as const;
   const push = (mutation: AgendaCalendarMutation) => adapter.pushCalendar([mutation]);
   const [made, replayed] = await adapter.pushCalendar([create, create]);
-  expect(replayed).toEqual({ ...made, remoteRevision: null });
+  expect(replayed).toEqual(made);
   expect(await adapter.pull("cal_own", { windowStart: times.start, windowEnd: times.end })).toMatchObject({
     events: [{ start: "2025-03-01T00:00:00.000Z", allDay: true, ownership: "corvanta" }],
   });
@@ -114,7 +123,7 @@ test("an event is created at most once, and only our own are changed", async () 
   for (const _ of [1, 2]) await expect(push({ ...create, mutationId: "n" })).rejects.toThrow("ReconciliationRequired");
   expect(callsOf("calendar events create")).toHaveLength(2);
 
-  const own = { eventId: made!.eventId, expectedRemoteRevision: "1" };
+  const own = { eventId: made!.eventId };
   await expect(push({ ...base, ...own, kind: "delete", eventId: events[0]!.event_id })).rejects.toThrow(
     "POLICY_DENIED",
   );

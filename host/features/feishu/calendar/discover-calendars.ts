@@ -1,5 +1,6 @@
-import { isNonBlank, isOneOf } from "../../../../shared/rules.ts";
-import type { AnswerOf } from "../client/command-table.ts";
+import { z } from "zod";
+import { isNonBlank } from "../../../../shared/rules.ts";
+import { nonEmptyText } from "../../../../shared/schemas.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
 import { schemaError } from "../errors.ts";
 import { CALENDAR_TIMEOUT_MS } from "./adapter.ts";
@@ -19,7 +20,15 @@ export interface CalendarListEntry {
   writable: boolean;
 }
 
-type ListedCalendar = NonNullable<AnswerOf<"calendar.list">["data"]["calendar_list"]>[number];
+const Calendar = z.object({
+  calendar_id: nonEmptyText,
+  summary: z.unknown().optional(),
+  summary_alias: z.unknown().optional(),
+  type: z.enum(TYPES),
+  role: z.enum(ROLES),
+  is_deleted: z.unknown().optional(),
+  is_third_party: z.unknown().optional(),
+});
 
 /** The calendars whose events the account may read, the primary ones first. */
 export async function discoverCalendars(runner: LarkCliCommandRunner): Promise<CalendarListEntry[]> {
@@ -27,8 +36,7 @@ export async function discoverCalendars(runner: LarkCliCommandRunner): Promise<C
   const tokens: string[] = [];
   while (tokens.length < MAX_PAGES) {
     const args = { pageSize: PAGE_SIZE, pageToken: tokens.at(-1) };
-    const { ok, identity, data } = await runner.run({ command: "calendar.list", args, timeoutMs: CALENDAR_TIMEOUT_MS });
-    if (!ok || (identity !== "user" && identity !== "bot")) throw schemaError("calendar-list-schema");
+    const { data } = await runner.run({ command: "calendar.list", args, timeoutMs: CALENDAR_TIMEOUT_MS });
     for (const entry of data.calendar_list?.flatMap(parseCalendar) ?? []) {
       const earlier = found.get(entry.calendarId) ?? entry;
       if (JSON.stringify(earlier) !== JSON.stringify(entry)) throw schemaError("calendar-list-duplicate");
@@ -45,11 +53,12 @@ export async function discoverCalendars(runner: LarkCliCommandRunner): Promise<C
   throw schemaError("calendar-list-page-cap");
 }
 
-function parseCalendar({ calendar_id, type, role, ...calendar }: ListedCalendar): CalendarListEntry[] {
-  if (!isOneOf(TYPES)(type) || !(isOneOf(ROLES)(role) || role === "free_busy_reader"))
-    throw schemaError("calendar-list-schema");
-  if (calendar.is_deleted || role === "free_busy_reader") return [];
+/** Returns none for a calendar whose events can't be read, such as one of another provider. */
+function parseCalendar(listed: unknown): CalendarListEntry[] {
+  const calendar = Calendar.safeParse(listed).data;
+  if (!calendar || calendar.is_deleted) return [];
+  const { calendar_id: calendarId, type, role } = calendar;
   const label = [calendar.summary_alias, calendar.summary].find(isNonBlank) ?? "Calendar";
   const writable = role !== "reader" && !calendar.is_third_party;
-  return [{ calendarId: calendar_id, label, type, role, primary: type === "primary", writable }];
+  return [{ calendarId, label, type, role, primary: type === "primary", writable }];
 }

@@ -3,21 +3,20 @@ import { z } from "zod";
 import { nonEmptyText } from "../../../../shared/schemas.ts";
 import { endsAfterStart, eventTimes } from "./time-info.ts";
 
-const identity = z.object({
-  available: z.boolean().optional(),
-  openId: z.string().nullish(),
-  userName: z.unknown().optional(),
-  scope: z.unknown().optional(),
-  grantedAt: z.unknown().optional(),
+/** `identity` is what works now; `verified` is about that one alone, and absent when it is "none". */
+export const authStatus = z.object({
+  identity: z.enum(["user", "bot", "none"]),
+  verified: z.boolean().optional(),
+  identities: z.object({
+    user: z.object({
+      status: z.unknown().optional(),
+      openId: z.string().nullish(),
+      userName: z.unknown().optional(),
+      scope: z.unknown().optional(),
+      grantedAt: z.unknown().optional(),
+    }),
+  }),
 });
-
-export const authStatus = z
-  .object({
-    identity: z.enum(["user", "bot", "none"]),
-    identities: z.object({ user: identity, bot: identity }),
-    verified: z.literal(true),
-  })
-  .refine(({ identity, identities: { user } }) => identity !== "user" || (user.available && user.openId));
 
 export const loginStarted = z.object({
   verification_url: nonEmptyText,
@@ -32,27 +31,14 @@ export const loginCompleted = z.object({
 });
 
 /** An answer that says `ok: false` is no success, whatever its exit code. */
-const envelope = <Data extends z.ZodType>(data: Data) =>
-  z.object({ ok: z.literal(true).optional(), identity: z.unknown().optional(), data });
+const envelope = <Data extends z.ZodType>(data: Data) => z.object({ ok: z.literal(true).optional(), data });
 
 const ofAnotherCommand = z.never().optional();
 const items = z.array(z.unknown());
 
 export const calendarList = envelope(
   z.object({
-    calendar_list: z
-      .array(
-        z.object({
-          calendar_id: nonEmptyText,
-          summary: z.string().optional(),
-          summary_alias: z.unknown().optional(),
-          type: z.string().optional(),
-          role: z.string().optional(),
-          is_deleted: z.boolean().optional(),
-          is_third_party: z.boolean().optional(),
-        }),
-      )
-      .optional(),
+    calendar_list: z.array(z.unknown()).optional(),
     has_more: z.boolean().optional(),
     page_token: z.string().optional(),
     sync_token: z.string().optional(),
@@ -65,7 +51,6 @@ export const calendarList = envelope(
 export const calendarEvent = z
   .object({
     event_id: nonEmptyText,
-    revision: nonEmptyText.optional(),
     summary: z.string().optional(),
     location: z.unknown().optional(),
     ...eventTimes,
@@ -74,11 +59,11 @@ export const calendarEvent = z
 
 export const instanceView = envelope(z.object({ items }));
 export const writtenEvent = envelope(z.object({ event: calendarEvent }));
-export const deletedEvent = envelope(z.object({ revision: nonEmptyText.optional() }));
 
 export const pagedItems = envelope(z.object({ items, has_more: z.boolean(), page_token: z.string().nullish() }));
 export const writtenTask = envelope(z.object({ task: z.looseObject({ guid: nonEmptyText }) }));
-export const deletedTask = envelope(z.strictObject({}));
+/** Of a deletion only the exit code counts. */
+export const deleted = envelope(z.unknown());
 
 export const documentSearch = envelope(
   z.object({ results: items.catch([]), has_more: z.boolean().catch(false), page_token: z.string().catch("") }),

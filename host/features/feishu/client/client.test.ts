@@ -1,10 +1,11 @@
-import { appendFileSync, readdirSync, readFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { appendFileSync, readdirSync, readFileSync, realpathSync } from "node:fs";
+import { homedir } from "node:os";
+import { expect, test, vi } from "vitest";
 import { ACCESS_TOKEN } from "../../../../dev/feishu/stand-in-feishu.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { startTestFeishu } from "../feishu.fixture.ts";
-import type { LarkCommandSpec } from "./command-table.ts";
+import type { LarkCommand, LarkCommandSpec } from "./command-table.ts";
 import { sanitizeLarkFailure } from "./failure.ts";
 import { commandLine, LarkCliCommandRunner } from "./runner.ts";
 import { VerifiedLarkRuntimeManager } from "./runtime-manager.ts";
@@ -19,22 +20,46 @@ const event = (start_time: object, end_time: object, more = {}) => ({
   data: JSON.stringify({ summary: "s", start_time, end_time, ...more }),
 });
 
-test.each([
-  ["auth.login", { domain: "task", noWait: true }, "auth login --domain task --no-wait", "--json"],
-  [
-    "calendar.events",
+const lasting = event({ timestamp: "1900000000" }, { timestamp: "1900003600" });
+const existing = { calendarId: "c", eventId: "e" };
+const commandLines: Record<LarkCommand, [args: object, words: string]> = {
+  "auth.status": [{ verify: true }, "auth status --verify"],
+  "auth.login": [{ domain: "task", noWait: true }, "auth login --domain task --no-wait"],
+  "calendar.list": [{ pageSize: 100, pageToken: "p" }, "calendar calendars list --page-size 100 --page-token p"],
+  "calendar.events": [
     { calendarId: "c", startTime: "0", endTime: "3456000" },
     'calendar events instance_view --params {"calendar_id":"c","start_time":"0","end_time":"3456000"}',
   ],
-  [
-    "task.create",
+  "calendar.create": [lasting, `calendar events create --calendar-id c --idempotency-key k --data ${lasting.data}`],
+  "calendar.update": [
+    { ...existing, data: lasting.data },
+    `calendar events patch --params {"calendar_id":"c","event_id":"e"} --data ${lasting.data}`,
+  ],
+  "calendar.delete": [existing, 'calendar events delete --params {"calendar_id":"c","event_id":"e"} --yes'],
+  "task.list": [{ pageSize: 100 }, 'task tasks list --params {"type":"my_tasks","page_size":100}'],
+  "task.create": [
     { taskListGuid: "l", data: '{ "summary": "s" }' },
     'task tasks create --data {"summary":"s","tasklists":[{"tasklist_guid":"l"}]}',
   ],
-  ["task.delete", { taskGuid: "t", confirmed: true }, 'task tasks delete --params {"task_guid":"t"} --yes'],
-  ["docs.search", { query: "计划" }, "docs +search --query 计划 --page-size 15 --as user"],
-])("the command line of %s", (command, args, words, flag = "--format json") => {
-  expect(line(command, args)).toBe(`${words} --profile corvanta-agenda ${flag}`);
+  "task.update": [
+    { taskGuid: "t", data: '{"task":{},"update_fields":[]}' },
+    'task tasks patch --params {"task_guid":"t"} --data {"task":{},"update_fields":[]}',
+  ],
+  "task.delete": [{ taskGuid: "t", confirmed: true }, 'task tasks delete --params {"task_guid":"t"} --yes'],
+  "docs.search": [{ query: "计划" }, "docs +search --query 计划 --page-size 15"],
+  "docs.fetch": [
+    { doc: "https://a.feishu.cn/docx/a" },
+    "docs +fetch --doc https://a.feishu.cn/docx/a --doc-format markdown",
+  ],
+  "docs.create": [
+    { contentFile: "content.xml", docFormat: "xml", parentPosition: "my_library" },
+    "docs +create --content @content.xml --doc-format xml --parent-position my_library",
+  ],
+};
+
+test.each(Object.entries(commandLines))("the command line of %s", (command, [args, words]) => {
+  const [identity, flag] = command.startsWith("auth.") ? ["", "--json"] : [" --as user", "--format json"];
+  expect(line(command, args)).toBe(`${words}${identity} --profile corvanta-agenda ${flag}`);
 });
 
 test.each([
@@ -76,15 +101,20 @@ test.each([
   const { feishu } = await startTestFeishu();
   feishu.behaviour.faults.set("task tasks list", fault);
   const stop = new AbortController();
-  const runner = new LarkCliCommandRunner({ profile, executable: async () => feishu.client }, stop.signal);
+  const configRoot = createTestFolder();
+  vi.stubEnv("https_proxy", "http://proxy.example:3128");
+  const client = { profile: { ...profile, configRoot }, executable: async () => feishu.client };
+  const runner = new LarkCliCommandRunner(client, stop.signal);
   const failure = runner.run({ command: "task.list", args: {}, timeoutMs: 60_000 }).catch((error) => error);
   await eventually(() => expect(feishu.calls).toHaveLength(1));
   if (fault === "hangs") stop.abort();
   expect((await failure).envelope.code).toBe(code);
   expect(JSON.stringify(await failure) + (await failure).stack).not.toContain(ACCESS_TOKEN);
-  const { pid, env } = feishu.calls[0]!;
+  const { pid, env, cwd } = feishu.calls[0]!;
   expect(() => process.kill(pid, 0)).toThrow();
-  expect([env.LARKSUITE_CLI_CONFIG_DIR, env.HOME]).toEqual(["/config", undefined]);
+  const given = { HOME: homedir(), HTTPS_PROXY: "http://proxy.example:3128", LARKSUITE_CLI_CONFIG_DIR: configRoot };
+  expect({ ...env, cwd }).toMatchObject({ ...given, cwd: realpathSync(configRoot) });
+  expect(env.PATH).toBeUndefined();
 });
 
 test("a changed executable is fetched anew, and a build with other digests is never installed", async () => {

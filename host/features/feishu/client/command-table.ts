@@ -8,6 +8,7 @@ import * as answers from "./answers.ts";
 import { endsAfterStart, eventTimes, seconds } from "./time-info.ts";
 
 export const MAX_WINDOW_SECONDS = 40 * 86_400;
+export const MAX_SEARCH_LENGTH = 30;
 
 export interface LarkCommandSchema<Arguments extends z.ZodType = z.ZodType, Answer extends z.ZodType = z.ZodType> {
   path: string[];
@@ -24,13 +25,16 @@ function command<Arguments extends z.ZodType, Answer extends z.ZodType>(
   toWords: (args: z.output<Arguments>) => string[],
   answer: Answer,
 ): LarkCommandSchema<Arguments, Answer> {
+  const isOwn = words.startsWith("auth ");
   return {
     path: words.split(" "),
     arguments: args,
-    outputFlag: words.startsWith("auth ") ? ["--json"] : ["--format", "json"],
+    outputFlag: isOwn ? ["--json"] : ["--format", "json"],
     serialize(given) {
       const checked = args.safeParse(given);
-      return checked.success ? toWords(checked.data) : null;
+      if (!checked.success) return null;
+      // Otherwise the client goes on as the application when the user's login has run out.
+      return isOwn ? toWords(checked.data) : [...toWords(checked.data), "--as", "user"];
     },
     answer,
   };
@@ -41,16 +45,15 @@ const pageToken = text.optional();
 const option = (name: string, value?: string | number) => (value === undefined ? [] : [name, String(value)]);
 const params = (members: object) => ["--params", JSON.stringify(members)];
 const jsonText = (schema: z.ZodType) => z.string().refine((given) => schema.safeParse(parseJson(given)).success);
-const asUser = ["--as", "user"];
 
 const eventPayload = jsonText(
   z
     .strictObject({ summary: text, ...eventTimes, location: z.strictObject({ name: text }).optional() })
     .refine(endsAfterStart),
 );
-const existingEvent = z.strictObject({ calendarId: text, eventId: text, expectedRemoteRevision: text });
-const eventParams = ({ calendarId, eventId, expectedRemoteRevision }: z.infer<typeof existingEvent>) =>
-  params({ calendar_id: calendarId, event_id: eventId, revision: expectedRemoteRevision });
+const existingEvent = z.strictObject({ calendarId: text, eventId: text });
+const eventParams = ({ calendarId, eventId }: z.infer<typeof existingEvent>) =>
+  params({ calendar_id: calendarId, event_id: eventId });
 
 export const LARK_COMMAND_SCHEMAS = {
   "auth.status": command(
@@ -99,9 +102,13 @@ export const LARK_COMMAND_SCHEMAS = {
     (args) => [...eventParams(args), "--data", args.data],
     answers.writtenEvent,
   ),
-  "calendar.delete": command("calendar events delete", existingEvent, eventParams, answers.deletedEvent),
+  "calendar.delete": command(
+    "calendar events delete",
+    existingEvent,
+    (args) => [...eventParams(args), "--yes"],
+    answers.deleted,
+  ),
 
-  "task.lists": command("task tasklists list", z.strictObject({}), () => [], answers.pagedItems),
   "task.list": command(
     "task tasks list",
     z.strictObject({ type: z.literal("my_tasks").optional(), pageSize: z.int().min(1).max(100).optional(), pageToken }),
@@ -130,23 +137,22 @@ export const LARK_COMMAND_SCHEMAS = {
     "task tasks delete",
     z.strictObject({ taskGuid: text, confirmed: z.literal(true) }),
     ({ taskGuid }) => [...params({ task_guid: taskGuid }), "--yes"],
-    answers.deletedTask,
+    answers.deleted,
   ),
 
   "docs.search": command(
     "docs +search",
-    z.strictObject({ query: text.max(100), pageSize: z.int().min(1).max(20).default(15), pageToken }),
+    z.strictObject({ query: text.max(MAX_SEARCH_LENGTH), pageSize: z.int().min(1).max(20).default(15), pageToken }),
     (args) => [
       ...["--query", args.query, "--page-size", String(args.pageSize)],
       ...option("--page-token", args.pageToken),
-      ...asUser,
     ],
     answers.documentSearch,
   ),
   "docs.fetch": command(
     "docs +fetch",
     z.strictObject({ doc: z.string().refine((url) => feishuDocumentLink(url) !== null) }),
-    ({ doc }) => ["--doc", doc],
+    ({ doc }) => ["--doc", doc, "--doc-format", "markdown"],
     answers.fetchedDocument,
   ),
   "docs.create": command(
@@ -158,7 +164,7 @@ export const LARK_COMMAND_SCHEMAS = {
     }),
     (args) => [
       ...["--content", `@${args.contentFile}`, "--doc-format", args.docFormat],
-      ...["--parent-position", args.parentPosition, ...asUser],
+      ...["--parent-position", args.parentPosition],
     ],
     answers.createdDocument,
   ),

@@ -1,3 +1,4 @@
+import { homedir } from "node:os";
 import { resolve } from "node:path";
 import { pathRulesOf } from "../../../core/path-identity.ts";
 import { hostPlatform } from "../../../core/platform.ts";
@@ -25,9 +26,23 @@ export function sameVerifiedLarkProfileContext(left: VerifiedLarkProfileContext,
   return sameProfile(left, right) && left.accountId !== "" && left.accountId === right.accountId;
 }
 
-/** Nothing of the host's own environment reaches the client, not even a search path. */
-export const sealedEnvironment = ({ configRoot }: LarkCliProfile) => ({
-  LANG: "C",
-  LC_ALL: "C",
-  LARKSUITE_CLI_CONFIG_DIR: configRoot,
-});
+const PROXIES = ["HTTPS_PROXY", "HTTP_PROXY", "NO_PROXY"];
+
+/**
+ * The whole environment of the client. It keeps its secrets below the home folder: a run with another one, or none,
+ * would find no login.
+ */
+export function sealedEnvironment({ configRoot }: LarkCliProfile): Record<string, string> {
+  const { env } = process;
+  const proxies = PROXIES.flatMap((name) => {
+    const proxy = env[name] || env[name.toLowerCase()];
+    return proxy ? [[name, proxy]] : [];
+  });
+  return {
+    LANG: "C",
+    LC_ALL: "C",
+    LARKSUITE_CLI_CONFIG_DIR: configRoot,
+    HOME: homedir(),
+    ...Object.fromEntries(proxies),
+  };
+}

@@ -1,15 +1,18 @@
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
+import { isRecord } from "../../../../shared/rules.ts";
+import type { ClientRunOptions } from "../../../core/programs/clients/run-client.ts";
 import { programThread } from "../../../core/programs/program-thread.ts";
 import { parseJson } from "../account-file.ts";
 import { invalidInput, profileError } from "../errors.ts";
 import { type AnswerOf, LARK_COMMAND_SCHEMAS, type LarkCommand, type LarkCommandSpec } from "./command-table.ts";
-import { type ExitKind, sanitizeLarkFailure } from "./failure.ts";
+import { type ClientExit, type ExitKind, NOT_PERMITTED, sanitizeLarkFailure } from "./failure.ts";
 import { isValidLarkCliProfileBinding, type LarkCliProfile, sealedEnvironment } from "./profile.ts";
 
-const MAX_COMMAND_TIMEOUT_MS = 60_000;
-export const MAX_AUTH_RESUME_TIMEOUT_MS = 5 * 60_000;
-export const MAX_OUTPUT_BYTES = 8 * 1024 * 1024;
+const MAX_COMMAND_TIMEOUT_MS = 120_000;
+/** As long as the client itself waits for the user. */
+export const MAX_AUTH_RESUME_TIMEOUT_MS = 10 * 60_000;
+const MAX_OUTPUT_BYTES = 8 * 1024 * 1024;
 
 export interface RunOptions {
   signal?: AbortSignal | undefined;
@@ -20,6 +23,16 @@ export interface LarkClient {
   profile: LarkCliProfile;
   /** Installs or verifies the client, and returns the path of its executable. */
   executable(): Promise<string>;
+}
+
+/** Every run has the same environment, and the same working folder unless its command reads a file from another. */
+export async function runLarkClient(
+  { profile, executable }: LarkClient,
+  words: readonly string[],
+  { cwd = profile.configRoot, ...options }: Omit<ClientRunOptions, "env" | "maxOutputBytes">,
+) {
+  const limits = { env: sealedEnvironment(profile), maxOutputBytes: MAX_OUTPUT_BYTES };
+  return programThread.runClient(await executable(), words, { ...options, ...limits, cwd });
 }
 
 /** Runs the commands of the table, one process each. */
@@ -44,18 +57,22 @@ export class LarkCliCommandRunner {
     const { command, timeoutMs } = spec;
     const { cwd, signal: own } = options;
     const signal = own ? AbortSignal.any([this.#lifetime, own]) : this.#lifetime;
-    const failure = (exitKind: ExitKind) => sanitizeLarkFailure(command, timeoutMs, exitKind);
+    const failure = (exitKind: ExitKind, exit?: ClientExit) => sanitizeLarkFailure(command, timeoutMs, exitKind, exit);
     if (signal.aborted) throw failure("cancelled");
     const words = commandLine(spec, this.profile);
     if (command === "docs.create" && !(await isFolder(cwd)))
       throw invalidInput("agenda.invalidLarkCommand", "lark-doc-create-cwd");
 
-    const env = sealedEnvironment(this.profile);
-    const limits = { timeoutMs, signal, maxOutputBytes: MAX_OUTPUT_BYTES };
-    const run = await programThread.runClient(await this.#client.executable(), words, { env, cwd, ...limits });
+    const run = await runLarkClient(this.#client, words, { cwd, timeoutMs, signal });
     if (run.ending !== "exited") throw failure(run.ending === "overflow" ? "nonzero" : run.ending);
-    if (run.exitCode !== 0) throw failure("nonzero");
-    const answer = LARK_COMMAND_SCHEMAS[command].answer.safeParse(parseJson(run.stdout));
+    const printed = parseJson(run.stdout);
+    const answer = LARK_COMMAND_SCHEMAS[command].answer.safeParse(printed);
+    // A login from which the company has withheld a permission is complete all the same, and works for the others.
+    const isPartialLogin = command === "auth.login" && run.exitCode === NOT_PERMITTED && answer.success;
+    if (run.exitCode !== 0 && !isPartialLogin) throw failure("nonzero", run);
+    // The client goes on as the application when the user's login has gone. Its data isn't the user's.
+    if (isRecord(printed) && printed.identity === "bot" && !command.startsWith("auth."))
+      throw failure("nonzero", { exitCode: NOT_PERMITTED, stderr: "" });
     if (!answer.success) throw failure("schema");
     return answer.data as AnswerOf<Command>;
   }

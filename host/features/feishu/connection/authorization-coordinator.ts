@@ -1,5 +1,6 @@
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import { authenticationError } from "../errors.ts";
 import type { LarkConfigurationService } from "./configuration.ts";
 import type { FeishuConnectionService } from "./connection-service.ts";
@@ -33,7 +34,11 @@ export class FeishuAuthorizationCoordinator {
     const { stop, connects } = this.#generation;
     const signal = AbortSignal.any([stop.signal, this.#dependencies.lifetime]);
     return connects.run(key, () =>
-      this.#enqueue(() => this.#authorize(key, signal)).catch((error) => {
+      // The client may still be downloading, which goes on for the next connect.
+      waitForAbortableProvider(
+        this.#enqueue(() => this.#authorize(key, signal)),
+        signal,
+      ).catch((error) => {
         throw signal.aborted ? authenticationError("lark-authorization-cancelled") : error;
       }),
     );

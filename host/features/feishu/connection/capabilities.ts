@@ -8,10 +8,17 @@ const REQUIRED_SCOPES = gateway.feishu.requiredScopes;
 export type FeishuCapability = keyof typeof REQUIRED_SCOPES;
 
 const AUTH_DOMAINS: Record<FeishuCapability, AuthorizationDomain[]> = {
+  calendar: ["calendar"],
+  tasks: ["task"],
   document_search: ["docs"],
   document_read: ["docs"],
   document_create: ["docs"],
 };
+
+export function areGranted(capabilities: readonly FeishuCapability[], scopes: readonly string[]): boolean {
+  const groups = capabilities.flatMap((capability) => REQUIRED_SCOPES[capability]);
+  return groups.every((group) => group.some((scope) => scopes.includes(scope)));
+}
 
 export interface BrokerDependencies {
   readScopes(): Promise<string[]>;
@@ -29,12 +36,10 @@ export class FeishuCapabilityBroker {
 
   ensure(capabilities: readonly FeishuCapability[]): Promise<void> {
     const { readScopes, authorizeDomains } = this.#dependencies;
-    const groups = capabilities.flatMap((capability) => REQUIRED_SCOPES[capability]);
-    const covers = (granted: string[]) => groups.every((group) => group.some((scope) => granted.includes(scope)));
     return this.#checks.run([...new Set(capabilities)].sort().join(","), async () => {
-      if (covers(await readScopes())) return;
+      if (areGranted(capabilities, await readScopes())) return;
       await authorizeDomains(capabilities.flatMap((capability) => AUTH_DOMAINS[capability]));
-      if (!covers(await readScopes())) throw new FeishuConnectorError("FEISHU_PERMISSION_REQUIRED");
+      if (!areGranted(capabilities, await readScopes())) throw new FeishuConnectorError("FEISHU_PERMISSION_REQUIRED");
     });
   }
 }

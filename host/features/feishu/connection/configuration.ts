@@ -3,19 +3,19 @@ import { mkdir } from "node:fs/promises";
 import gateway from "../../../../resources/gateway.json" with { type: "json" };
 import { watchForLink } from "../../../core/programs/clients/printed-link.ts";
 import type { ClientRunOptions } from "../../../core/programs/clients/run-client.ts";
-import { programThread } from "../../../core/programs/program-thread.ts";
-import { isValidLarkCliProfileBinding, sealedEnvironment } from "../client/profile.ts";
-import { type LarkClient, MAX_OUTPUT_BYTES } from "../client/runner.ts";
+import { isValidLarkCliProfileBinding } from "../client/profile.ts";
+import { type LarkClient, runLarkClient } from "../client/runner.ts";
 import { configurationError } from "../errors.ts";
 
 const SHOW_TIMEOUT_MS = 15_000;
 const SETUP_TIMEOUT_MS = 10 * 60_000;
-const MISSING_PROFILE = /not[ _]configured|profile.{0,80}(not found|does not exist)|no (active )?profile/i;
+/** The exit code for a profile that isn't there. */
+const NOT_CONFIGURED = 2;
 
 /** The link to the page of Feishu's open platform on which the user creates the client's application. */
 export function officialSetupUrl(output: string): string | null {
-  const page = RegExp.escape(`https://${gateway.feishu.openPlatformHost}/page/cli?`);
-  return URL.parse(new RegExp(`${page}\\S+`).exec(output)?.[0] ?? "")?.href ?? null;
+  const pages = RegExp.escape(`https://${gateway.feishu.openPlatformHost}/page/`);
+  return URL.parse(new RegExp(`${pages}(cli|launcher)\\?\\S+`).exec(output)?.[0] ?? "")?.href ?? null;
 }
 
 /** Sees to it that the client has its profile, without which it can't authorize anybody. */
@@ -37,7 +37,7 @@ export class LarkConfigurationService {
     if (!existsSync(configRoot)) return false;
     const shown = await this.#run(["config", "show", "--profile", profileId], { timeoutMs: SHOW_TIMEOUT_MS, signal });
     this.#configured ||= shown.exitCode === 0;
-    if (this.#configured || MISSING_PROFILE.test(`${shown.stdout}\n${shown.stderr}`)) return this.#configured;
+    if (this.#configured || shown.exitCode === NOT_CONFIGURED) return this.#configured;
     throw configurationError("lark-config-show");
   }
 
@@ -66,12 +66,7 @@ export class LarkConfigurationService {
   }
 
   async #run(words: string[], options: Pick<ClientRunOptions, "timeoutMs" | "signal" | "onOutput">) {
-    const env = sealedEnvironment(this.#client.profile);
-    const run = await programThread.runClient(await this.#client.executable(), words, {
-      ...options,
-      env,
-      maxOutputBytes: MAX_OUTPUT_BYTES,
-    });
+    const run = await runLarkClient(this.#client, words, options);
     if (run.ending === "exited") return run;
     throw configurationError(run.ending === "timeout" ? "lark-config-timeout" : "lark-config-process");
   }

@@ -17,7 +17,7 @@ test("nothing is installed for a user who never connects; connected and disconne
 
   const [connection] = await Promise.all([connect(), connect()]);
   expect(connection).toMatchObject({ state: "connected", accountId: PRACTICE_USER });
-  expect(browser.opened.map((link) => new URL(link).pathname)).toEqual(["/page/cli", "/device"]);
+  expect(browser.opened.map((link) => new URL(link).pathname)).toEqual(["/page/launcher", "/device"]);
 
   const second = start();
   expect(await second.refresh()).toMatchObject({ changedCount: 2 });
@@ -86,6 +86,45 @@ test("a user who has closed the page and connects again gets the same page back"
   expect(callsOf("config init")).toHaveLength(1);
 });
 
+test("a company that withholds a permission keeps nobody from connecting, and the permission can be added later", async () => {
+  const { host, feishu, connect, refresh, today } = await openFeishuAgenda();
+  feishu.behaviour.withheldScopes = ["calendar:calendar.event:read"];
+  expect(await connect()).toMatchObject({ state: "connected", error: null });
+  const lacking = { error: { messageKey: "agenda.permissionMissing" } };
+  expect(await host.getAgendaConnections()).toMatchObject([lacking, { error: null }]);
+  expect(await refresh()).toMatchObject({ changedCount: 2 });
+  expect((await today()).sourceHealth).toMatchObject([lacking, { syncState: "synced" }]);
+  const addCalendar = () => host.connectAgendaSource({ source: "feishu_calendar" });
+  await expect(addCalendar()).rejects.toThrow("agenda.permissionMissing");
+
+  feishu.behaviour.withheldScopes = [];
+  expect(await addCalendar()).toMatchObject({ error: null });
+  expect(await refresh("feishu_calendar")).toMatchObject({ projectionCount: 2 });
+});
+
+test("when the login runs out, the application's own tasks aren't taken for the user's, and connecting is offered", async () => {
+  const { host, feishu, connect, refresh, items } = await openFeishuAgenda();
+  await connect();
+  feishu.expireLogins();
+  await expect(refresh()).rejects.toThrow("agenda.permissionMissing");
+  expect(await items()).toEqual([]);
+  expect(await host.getAgendaConnections()).toEqual([]);
+  expect(await connect()).toMatchObject({ state: "connected" });
+});
+
+test("a connect that waits for the browser can be cancelled", async () => {
+  const { host, feishu, browser, connect } = await openFeishuAgenda();
+  browser.approves = false;
+  const failure = connect().catch((error) => error.envelope.diagnosticsId);
+  await eventually(() => expect(browser.opened).toHaveLength(1));
+  await host.cancelFeishuAuthorization();
+  expect(await failure).toBe("lark-authorization-cancelled");
+  const { pid } = feishu.calls.at(-1)!;
+  await eventually(() => expect(() => process.kill(pid, 0)).toThrow());
+  browser.approves = true;
+  expect(await connect()).toMatchObject({ state: "connected" });
+});
+
 test("quitting ends a waiting authorization, whose sealed attempt doesn't block the next start", async () => {
   const { host, folder, feishu, browser, callsOf, connect, start } = await openFeishuAgenda();
   browser.approves = false;
@@ -121,9 +160,10 @@ test("when a document's authorization signs in another account, the first one's 
   feishu.behaviour.signedInUser = "ou_other";
   await host.feishuWorkspaceConnector!.fetchDocument(plan, signal);
 
-  expect(await host.getAgendaConnections()).toMatchObject(Array(2).fill({ accountId: "ou_other" }));
+  // This login serves documents alone, so the agenda has no account.
+  expect(await host.getAgendaConnections()).toEqual([]);
   await expect(refresh()).rejects.toThrow("AGENDA_SOURCE_POLICY_DENIED");
-  Object.values(feishu.company.profiles)[0]!.scopes.push("task:task:read");
+  await connect();
   await refresh("feishu_task", "ou_other");
   expect(other.tasks).toHaveLength(1);
   expect((await item("乙的任务")).sourceRef?.accountId).toBe("ou_other");

@@ -1,10 +1,11 @@
 import { z } from "zod";
-import { isNonBlank, isText, isTimestamp } from "../../../../shared/rules.ts";
+import { isNonBlank, isOneOf, isText, isTimestamp } from "../../../../shared/rules.ts";
 import { nonEmptyText, timestamp } from "../../../../shared/schemas.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
-import { policyError } from "../errors.ts";
+import { offlineError, policyError } from "../errors.ts";
 
-const AUTH_STATUS_TIMEOUT_MS = 15_000;
+/** The client asks for the user and for the application one after the other, up to 10 s each. */
+const AUTH_STATUS_TIMEOUT_MS = 25_000;
 const AUTHORIZATION_DOMAINS = ["calendar", "task", "docs"] as const;
 export type AuthorizationDomain = (typeof AUTHORIZATION_DOMAINS)[number];
 
@@ -17,15 +18,19 @@ export const FeishuAuthorizationStatus = z.strictObject({
 });
 export type FeishuAuthorizationStatus = z.infer<typeof FeishuAuthorizationStatus>;
 
-/** Asks Feishu whose token the client holds. Returns null when it holds no user's. */
+/** What the client says of a user when it could not find out. */
+const UNCHECKED = ["verify_failed", "error"];
+
+/** Asks Feishu whose token the client holds. Returns null when it holds no user's, and fails when it can't tell. */
 export async function readVerifiedStatus(runner: LarkCliCommandRunner): Promise<FeishuAuthorizationStatus | null> {
-  const { identity, identities } = await runner.run({
+  const { identity, verified, identities } = await runner.run({
     command: "auth.status",
     args: { verify: true },
     timeoutMs: AUTH_STATUS_TIMEOUT_MS,
   });
-  const { openId, userName, scope, grantedAt } = identities.user;
-  if (identity !== "user" || !openId) return null;
+  const { status, openId, userName, scope, grantedAt } = identities.user;
+  if (isOneOf(UNCHECKED)(status)) throw offlineError("lark-auth-status-unverified");
+  if (identity !== "user" || !verified || !openId) return null;
   return {
     accountId: openId,
     accountLabel: isNonBlank(userName) ? userName : openId,

@@ -16,8 +16,6 @@ export interface WorkspaceRuntimeOptions extends RuntimeManagerOptions {
   agendaRoot: string;
   secretBox: SecretBox;
   openAuthorizationUrl(url: string): Promise<void>;
-  /** Is told when a page in the browser begins to wait for the user, and when none waits any more. */
-  onConsentPending(isPending: boolean): void;
   now(): string;
 }
 
@@ -31,13 +29,15 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
   const installer = new VerifiedLarkRuntimeManager(options);
   const client: LarkClient = { profile, executable: () => installer.ensureInstalled() };
   const runner = new LarkCliCommandRunner(client, lifetime);
+  /** Tells when a page in the browser begins to wait for the user, and when none waits any more. */
+  const consentPending = createSignal<boolean>();
   /** The page in the browser on which the running authorization waits for the user. */
   let waitingPage: string | null = null;
 
   async function openAuthorizationUrl(url: string): Promise<void> {
     waitingPage = url;
     await options.openAuthorizationUrl(url);
-    options.onConsentPending(true);
+    consentPending.emit(true);
   }
 
   /** Whoever asks while a page waits joins its authorization, and may have closed the page. */
@@ -83,7 +83,7 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
       runningAuthorizations--;
       if (runningAuthorizations > 0) return;
       waitingPage = null;
-      options.onConsentPending(false);
+      consentPending.emit(false);
     });
     isAccountInDoubt = runningAuthorizations > 0;
     return status;
@@ -96,6 +96,7 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
 
   return {
     runner,
+    consentPending,
     /** Reports the client's account whenever it has been read. An authorization may have signed in another one. */
     accountRead,
     /** True until the account has been read, and from the start of an authorization until it has been read after it. */
@@ -108,6 +109,8 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
       await reopenWaitingPage();
       return connectDomains(domains);
     },
+    /** Ends an authorization that waits for the user. A connected account stays so. */
+    cancelAuthorization: () => coordinator.disconnect(),
     async disconnect(): Promise<void> {
       await Promise.all([coordinator.disconnect(), lastConnection.write(null)]);
       report(null);

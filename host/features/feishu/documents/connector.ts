@@ -51,15 +51,18 @@ export interface WorkspaceConnectorOptions {
   runtime: FeishuWorkspaceRuntime;
   vaultDir: string;
   now(): string;
+  /** Tells the running thread while a page in the browser waits for the user. Returns the way to stop. */
+  followConsent(): () => void;
 }
 
 export type FeishuWorkspaceConnector = ReturnType<typeof createFeishuWorkspaceConnector>;
 
-export function createFeishuWorkspaceConnector({ runtime, vaultDir, now }: WorkspaceConnectorOptions) {
+export function createFeishuWorkspaceConnector({ runtime, vaultDir, now, followConsent }: WorkspaceConnectorOptions) {
   /** The permissions may be waiting for the user in the browser, which must not keep a stopped turn waiting too. */
   async function runnerFor(capabilities: FeishuCapability[], signal: AbortSignal) {
     signal.throwIfAborted();
-    await waitForAbortableProvider(runtime.ensureCapabilities(capabilities), signal);
+    const stopFollowing = followConsent();
+    await waitForAbortableProvider(runtime.ensureCapabilities(capabilities), signal).finally(stopFollowing);
     signal.throwIfAborted();
     return runtime.runner.until(signal);
   }

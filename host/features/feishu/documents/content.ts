@@ -1,4 +1,5 @@
 // What is read out of a document's text. Anybody in the company may have written it.
+import { decodeXML } from "entities";
 import { textStart } from "../../../core/cut-text.ts";
 
 const MAX_CONTENT_LENGTH = 120_000;
@@ -8,7 +9,16 @@ export interface EmbeddedResource {
   token: string;
 }
 
-export const titleFrom = (content: string): string => /^#[ \t]+(\S.*)/m.exec(content)?.[1]?.trim() ?? "Feishu document";
+/** In Markdown Feishu gives the title of some documents as a heading, and of others as a tag. */
+export function splitTitle(content: string): { title: string; body: string } | null {
+  const [line, tagged, heading = ""] = /^\s*(?:<title>(.*?)<\/title>|#[ \t]+(\S.*))/.exec(content) ?? [];
+  if (line === undefined) return null;
+  return { title: (tagged === undefined ? heading : decodeXML(tagged)).trim(), body: content.slice(line.length) };
+}
+
+export function titleFrom(content: string): string {
+  return splitTitle(content)?.title || /^#[ \t]+(\S.*)/m.exec(content)?.[1]?.trim() || "Feishu document";
+}
 
 export function findEmbeddedResources(content: string): EmbeddedResource[] {
   const found = new Map<string, EmbeddedResource>();

@@ -3,10 +3,14 @@ import { join } from "node:path";
 import { decodeXML, escapeUTF8 } from "entities";
 import type { FeishuDocumentApproval } from "../../../../shared/approvals/approval-payloads.ts";
 import { parseFeishuDocumentUrl } from "../../../../shared/feishu/document-links.ts";
+import { LarkRefusal } from "../client/failure.ts";
 import type { LarkCliCommandRunner } from "../client/runner.ts";
 import { FeishuConnectorError, schemaError } from "../errors.ts";
+import { splitTitle } from "./content.ts";
 
 export const DOCUMENT_TIMEOUT_MS = 30_000;
+/** The client waits until Feishu has finished the document. */
+const CREATION_TIMEOUT_MS = 120_000;
 const CONTENT_FILE = "content.xml";
 
 export interface FeishuDocumentCreateReceipt {
@@ -31,7 +35,8 @@ export async function createAndReadBack(
     const xml = `<title>${escapeUTF8(input.title)}</title><p>${escapeUTF8(input.body).replace(/\r?\n/g, "<br/>")}</p>`;
     await writeFile(join(folder, CONTENT_FILE), xml, { flag: "wx", mode: 0o600 });
     const created = await create(runner, folder).catch((cause) => {
-      throw new FeishuConnectorError("FEISHU_REMOTE_OUTCOME_UNKNOWN", { cause });
+      const isUnsent = cause instanceof LarkRefusal && cause.isUnsent;
+      throw new FeishuConnectorError(isUnsent ? "FEISHU_NOT_SENT" : "FEISHU_REMOTE_OUTCOME_UNKNOWN", { cause });
     });
     const content = await readBack(runner, created).catch(() => null);
     if (content === null) return { ...created, warnings: ["readback_unverified"] };
@@ -44,7 +49,7 @@ export async function createAndReadBack(
 
 async function create(runner: LarkCliCommandRunner, cwd: string): Promise<Created> {
   const args = { contentFile: CONTENT_FILE, docFormat: "xml", parentPosition: "my_library" } as const;
-  const { data } = await runner.run({ command: "docs.create", args, timeoutMs: DOCUMENT_TIMEOUT_MS }, { cwd });
+  const { data } = await runner.run({ command: "docs.create", args, timeoutMs: CREATION_TIMEOUT_MS }, { cwd });
   const { document_id: documentId, revision_id: revisionId, url } = data.document;
   const { kind, inputToken, canonicalUrl } = parseFeishuDocumentUrl(url);
   if (kind !== "docx" || inputToken !== documentId) throw schemaError("lark-doc-create-receipt");
@@ -61,7 +66,7 @@ async function readBack(
 }
 
 function holds(content: string, { title, body }: FeishuDocumentApproval): boolean {
-  const [heading, ...rest] = content.split(/\r\n?|\n/);
   const collapsed = (text: string) => text.replace(/\s+/g, " ").trim();
-  return heading === `# ${title}` && collapsed(decodeXML(rest.join("\n"))) === collapsed(body);
+  const written = splitTitle(content);
+  return written?.title === title.trim() && collapsed(decodeXML(written.body)) === collapsed(body);
 }

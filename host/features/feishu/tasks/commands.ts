@@ -1,4 +1,6 @@
+import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
+import { instantOfLocalTime, localDate } from "../../../../shared/zoned-time.ts";
 import type { AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
 import { normalizeVersionBody } from "../../agenda/sync/task-versions.ts";
 import type { LarkCommandSpec } from "../client/command-table.ts";
@@ -6,8 +8,9 @@ import { MAX_DESCRIPTION_LENGTH, MAX_TITLE_LENGTH, MY_TASKS, type RemoteTask, ti
 
 const timeoutMs = 15_000;
 export const TASK_PAGE_SIZE = 100;
+const TIMES = ["start", "due"];
 
-type TaskContent = Pick<RemoteTask, "title" | "body" | "scheduledStart" | "dueAt" | "completed">;
+type TaskContent = Pick<RemoteTask, "title" | "body" | "scheduledStart" | "dueAt" | "isDueAllDay" | "completed">;
 
 export function taskPageCommand(pageToken: string | undefined): LarkCommandSpec<"task.list"> {
   return { command: "task.list", args: { type: "my_tasks", pageToken, pageSize: TASK_PAGE_SIZE }, timeoutMs };
@@ -28,14 +31,28 @@ export function isSendable(mutation: AgendaRemoteTaskMutation): boolean {
   );
 }
 
-function fieldsOf({ title, body, scheduledStart, dueAt, completed }: TaskContent, now: string) {
-  const timeOf = (time: string | null) => (time ? { timestamp: String(Date.parse(time)), is_all_day: false } : null);
+const taskTime = (instant: number, is_all_day = false) => ({ timestamp: String(instant), is_all_day });
+
+/**
+ * Feishu takes a start only up to the deadline, and both with a time of day or both without one. So beside a start a
+ * deadline that is a day becomes the end of that day, and a start after the deadline stays on this side.
+ */
+function timesOf({ scheduledStart, dueAt, isDueAllDay }: TaskContent) {
+  const start = scheduledStart ? Date.parse(scheduledStart) : null;
+  if (!dueAt) return { start: start === null ? null : taskTime(start), due: null };
+  const due = Date.parse(dueAt);
+  const dueDay = localDate(due, AGENDA_TIMEZONE);
+  const deadline = (isDueAllDay && instantOfLocalTime(dueDay, "23:59", AGENDA_TIMEZONE)) || due;
+  if (start === null || start > deadline) return { start: null, due: taskTime(due, isDueAllDay === true) };
+  return { start: taskTime(start), due: taskTime(deadline) };
+}
+
+function fieldsOf(task: TaskContent, now: string) {
   return {
-    summary: title,
-    description: normalizeVersionBody(body),
-    start: timeOf(scheduledStart),
-    due: timeOf(dueAt),
-    completed_at: completed ? String(Date.parse(now)) : "0",
+    summary: task.title,
+    description: normalizeVersionBody(task.body),
+    ...timesOf(task),
+    completed_at: task.completed ? String(Date.parse(now)) : "0",
   };
 }
 
@@ -56,8 +73,8 @@ export function taskCreateCommand(mutation: AgendaRemoteTaskMutation, now: strin
 }
 
 /**
- * Sends only the fields that differ from the task as it was read, and returns null if none does. Sending the others
- * would turn an all-day deadline into one with a time, and give a finished task a new time of completion.
+ * Sends only the fields that differ from the task as it was read, and returns null if none does: a finished task would
+ * get a new time of completion. Feishu takes start and deadline only together.
  */
 export function taskUpdateCommand(
   taskGuid: string,
@@ -66,10 +83,11 @@ export function taskUpdateCommand(
   now: string,
 ): LarkCommandSpec<"task.update"> | null {
   const before: Record<string, unknown> = remote ? fieldsOf(remote, now) : {};
-  const changed = Object.entries(fieldsOf(wanted, now)).filter(
-    ([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name]),
-  );
-  if (changed.length === 0) return null;
-  const data = JSON.stringify({ task: Object.fromEntries(changed), update_fields: changed.map(([name]) => name) });
+  const fields: Record<string, unknown> = fieldsOf(wanted, now);
+  const isNew = (name: string) => JSON.stringify(fields[name]) !== JSON.stringify(before[name]);
+  const names = Object.keys(fields).filter((name) => (TIMES.includes(name) ? TIMES.some(isNew) : isNew(name)));
+  if (names.length === 0) return null;
+  const task = Object.fromEntries(names.map((name) => [name, fields[name]]));
+  const data = JSON.stringify({ task, update_fields: names });
   return { command: "task.update", args: { taskGuid, data }, timeoutMs };
 }

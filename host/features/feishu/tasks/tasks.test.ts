@@ -7,6 +7,7 @@ import { createAccountSources } from "../agenda/account-sources.ts";
 import { LarkCliCommandRunner } from "../client/runner.ts";
 import { openFeishuAgenda } from "../feishu.fixture.ts";
 import { LarkTaskAdapter } from "./adapter.ts";
+import { taskUpdateCommand } from "./commands.ts";
 import { type RemoteTask, readTask } from "./read-task.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -37,6 +38,37 @@ test.each([
   ],
 ])("a task with %j reads as %j", (changes, expected) => {
   expect(readTask({ ...sample, ...changes }, "ou", "p")).toMatchObject(expected);
+});
+
+const [start, due, allDay] = ["2026-03-11T01:00:00.000Z", "2026-03-12T10:00:00.000Z", "2026-03-12T00:00:00.000Z"];
+const at = (time: string, is_all_day = false) => ({ timestamp: String(Date.parse(time)), is_all_day });
+
+test.each([
+  ["a new start goes with the deadline", { dueAt: due }, { scheduledStart: start, dueAt: due }, [at(start), at(due)]],
+  ["no time goes without need", { dueAt: allDay, isDueAllDay: true }, { dueAt: allDay, isDueAllDay: true }, undefined],
+  [
+    "a start ends a deadline of one day with the day",
+    { dueAt: allDay, isDueAllDay: true },
+    { scheduledStart: start, dueAt: allDay, isDueAllDay: true },
+    [at(start), at("2026-03-12T15:59:00.000Z")],
+  ],
+  [
+    "a start after the deadline stays here",
+    { dueAt: due },
+    { scheduledStart: "2026-03-13T01:00:00.000Z", dueAt: due },
+    undefined,
+  ],
+  [
+    "a deadline that is taken away",
+    { scheduledStart: start, dueAt: due },
+    { scheduledStart: start },
+    [at(start), null],
+  ],
+] as const)("Feishu takes start and deadline only together: %s", (_, before, wanted, times) => {
+  const content = { title: "一", body: "", scheduledStart: null, dueAt: null, completed: false };
+  const command = taskUpdateCommand("t", { ...content, ...wanted, title: "二" }, { ...content, ...before }, nowIso());
+  const { task } = JSON.parse(command!.args.data);
+  expect(task).toEqual({ summary: "二", ...(times && { start: times[0], due: times[1] }) });
 });
 
 test("a long list is read page by page, past a bad task, and only once", async () => {

@@ -24,27 +24,30 @@ const awaitsAuthorization = ({ feishuAttempt, connections }: TabState) =>
   feishuAttempt === "waiting" || isAuthorizing(connections);
 
 export function feishuPhase(state: TabState): FeishuPhase {
-  if (state.feishuAttempt === "connecting" || state.feishuAttempt === "failed") return state.feishuAttempt;
+  if (["connecting", "failed", "withheld"].includes(state.feishuAttempt)) return state.feishuAttempt;
   if (confirmedFeishuConnection(state.connections)) return "connected";
   if (awaitsAuthorization(state)) return "waiting";
   return connectionFor(state.connections, "feishu_task")?.state === "offline" ? "offline" : "idle";
 }
 
 /** While an authorization waits in the browser this only checks, and starts no second one. */
-export async function connectFeishu({ state, options: { api }, run }: ConnectorsTab): Promise<void> {
+export async function connectFeishu(
+  { state, options: { api }, run }: ConnectorsTab,
+  source: FeishuSource = "feishu_task",
+): Promise<void> {
   if (state.busy) return;
   const onlyChecks = awaitsAuthorization(state);
   state.feishuAttempt = "connecting";
   await run(async (isCurrent) => {
     try {
-      if (!onlyChecks) await api.agendaConnectSource({ source: "feishu_task" });
+      if (!onlyChecks) await api.agendaConnectSource({ source });
       if (!isCurrent()) return {};
       const connections = await api.agendaGetConnections();
       if (confirmedFeishuConnection(connections)) return { connections, feishuAttempt: "idle" };
       return { connections, feishuAttempt: isAuthorizing(connections) ? "waiting" : "failed" };
     } catch {
       // The dialog has one text for every failure.
-      return { feishuAttempt: "failed" };
+      return { feishuAttempt: confirmedFeishuConnection(state.connections) ? "withheld" : "failed" };
     }
   });
 }

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { connectionFor, type FeishuSource } from "../../../../shared/agenda/source-connection.ts";
+import { connectionFor, type FeishuSource, lacksPermission } from "../../../../shared/agenda/source-connection.ts";
 import {
   actionButton,
   connectionRow,
@@ -75,8 +75,17 @@ function statusLine(phase: FeishuPhase, account: string): TemplateResult {
   return noticeLine(text, phase === "failed" ? "alert" : phase === "connected" ? "done" : "info");
 }
 
-function sourceRow({ state, change }: ConnectorsTab, source: FeishuSource): TemplateResult {
+function sourceRow(tab: ConnectorsTab, source: FeishuSource): TemplateResult {
+  const { state, change } = tab;
   const connection = connectionFor(state.connections, source);
+  if (connection && lacksPermission(connection)) {
+    const authorize = () => connectFeishu(tab, source);
+    return connectionRow(
+      t(source),
+      t("source.notPermitted"),
+      actionButton("authorize-feishu", t("authorize"), authorize, { kind: "small", disabled: state.busy }),
+    );
+  }
   const askFirst = () => change({ modal: `disconnect:${source}` });
   return connectionRow(
     t(source),

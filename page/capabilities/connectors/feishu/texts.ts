@@ -20,6 +20,11 @@ export const t = defineTexts({
   "button.idle": { "zh-CN": "连接", "en-US": "Connect" },
   "button.connecting": { "zh-CN": "连接中…", "en-US": "Connecting..." },
   "button.failed": { "zh-CN": "重新连接", "en-US": "Reconnect" },
+  "button.withheld": { "zh-CN": "已连接", "en-US": "Connected" },
+  "status.withheld": {
+    "zh-CN": "飞书没有授予这项权限。权限由企业管理时，请联系管理员。",
+    "en-US": "Feishu didn't grant this permission. Your company's administrator may have to allow it.",
+  },
   "button.connected": { "zh-CN": "已连接", "en-US": "Connected" },
   "button.waiting": { "zh-CN": "检查连接状态", "en-US": "Check connection" },
   "status.connecting": {
@@ -59,6 +64,8 @@ export const t = defineTexts({
   feishu_task: { "zh-CN": "任务", "en-US": "Tasks" },
   documents: { "zh-CN": "文档与知识库", "en-US": "Documents and knowledge" },
   whenNeeded: { "zh-CN": "按需授权", "en-US": "Authorized when needed" },
+  "source.notPermitted": { "zh-CN": "没有权限", "en-US": "Not allowed" },
+  authorize: { "zh-CN": "授权", "en-US": "Allow" },
   "source.connected": { "zh-CN": "已连接", "en-US": "{source} connected" },
   "source.error": { "zh-CN": "需要处理", "en-US": "Connection needs attention" },
   "source.authorizing": { "zh-CN": "正在授权", "en-US": "Authorizing" },
