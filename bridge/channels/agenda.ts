@@ -36,6 +36,8 @@ export const agendaMembers = {
   agendaApplyCloseout: request<[request: { actions: AgendaCloseoutAction[] }], AgendaCloseoutResult>(
     "agenda:agenda-apply-closeout",
   ),
+  /** The running closeout leaves out what it hasn't begun, as failed rows that can be tried again. */
+  agendaStopCloseout: request<[], void>("agenda:agenda-stop-closeout"),
   /** Null once the conflict is resolved. */
   agendaGetConflict: request<[request: { conflictId: string }], AgendaSyncConflict | null>(
     "agenda:agenda-get-conflict",

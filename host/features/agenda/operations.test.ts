@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { AgendaCloseoutAction } from "../../../shared/agenda/closeout.ts";
 import type { AgendaItem } from "../../../shared/agenda/item.ts";
 import type { AgendaCalendarProjection, AgendaSourceHealth } from "../../../shared/agenda/source-state.ts";
@@ -55,8 +55,37 @@ test("the snapshot puts items on their local days", () => {
   ]);
 });
 
+const event = (start: string, end: string, allDay = false) =>
+  ({ start, end, allDay, timezone: "UTC" }) as AgendaCalendarProjection;
+
+test.each([
+  ["a fair from Tuesday to Thursday", event("2026-03-03T00:00:00Z", "2026-03-06T00:00:00Z", true), "Shanghai", "3 4 5"],
+  [
+    "the same fair, seen from the west",
+    event("2026-03-03T00:00:00Z", "2026-03-06T00:00:00Z", true),
+    "New_York",
+    "3 4 5",
+  ],
+  ["an evening that ends at midnight", event("2026-03-04T12:00:00Z", "2026-03-04T16:00:00Z"), "Shanghai", "4"],
+  ["a night shift", event("2026-03-04T14:00:00Z", "2026-03-04T22:00:00Z"), "Shanghai", "4 5"],
+  [
+    "the night in which the clock goes forward",
+    event("2026-03-08T04:30:00Z", "2026-03-09T03:30:00Z"),
+    "New_York",
+    "7 8",
+  ],
+  ["a month of leave", event("2026-02-10T00:00:00Z", "2026-03-10T00:00:00Z", true), "Shanghai", "2 3 4 5 6 7 8"],
+  ["last week's trip", event("2026-02-26T00:00:00Z", "2026-03-02T00:00:00Z", true), "Shanghai", ""],
+])("%s is on every day that it covers", (_, entry, city, days) => {
+  const timezone = city === "Shanghai" ? "Asia/Shanghai" : `America/${city}`;
+  const request = { items: [], anchorDate: "2026-03-05", timezone, now: thursdayAfternoon };
+  const { week } = buildAgendaSnapshot({ ...request, calendarProjections: [entry] });
+  const covered = week.days.filter(({ scheduled }) => scheduled.length > 0);
+  expect(covered.map(({ date }) => Number(date.slice(8))).join(" ")).toBe(days);
+});
+
 test("an all-day event comes before the early morning", () => {
-  const holiday = { start: "2026-03-05T00:00:00Z", allDay: true } as AgendaCalendarProjection;
+  const holiday = event("2026-03-05T00:00:00Z", "2026-03-06T00:00:00Z", true);
   const { today } = buildAgendaSnapshot({
     items: [sampleItem({ id: "run", scheduledStart: "2026-03-05T06:30:00+08:00" })],
     calendarProjections: [holiday],
@@ -161,6 +190,25 @@ test("closing the day moves an overdue item to tomorrow, and a failed row stops 
   ]);
   expect(await host.applyAgendaCloseout({ actions })).toMatchObject({ applied: 2, failed: 1 });
   expect([commits().length, events.length]).toEqual([4, 4]);
+});
+
+test("a closeout that is stopped keeps what is done, and the rest can be tried again", async () => {
+  setNow(thursdayAfternoon);
+  const { host, add } = openAgenda();
+  const items = await Promise.all(
+    Array.from({ length: 30 }, (_, at) => add({ title: `${at}`, scheduledStart: thursdayAfternoon })),
+  );
+  const actions = items.map((item) => actionOn(item, "complete"));
+  const mutate = host.agendaStore.mutate.bind(host.agendaStore);
+  vi.spyOn(host.agendaStore, "mutate").mockImplementation((...given) => {
+    host.stopAgendaCloseout();
+    return mutate(...given);
+  });
+  const { applied, results } = await host.applyAgendaCloseout({ actions });
+  expect([applied > 0, applied < 30]).toEqual([true, true]);
+  expect(results.at(-1)).toMatchObject({ itemId: items.at(-1)!.id, error: { retryable: true } });
+  vi.restoreAllMocks();
+  expect(await host.applyAgendaCloseout({ actions })).toMatchObject({ applied: 30, failed: 0 });
 });
 
 test("continuing tomorrow keeps the time of day over a change of the clock", async () => {

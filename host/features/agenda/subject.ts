@@ -34,6 +34,8 @@ export interface AgendaState {
   readonly agendaEvents: EmittedSignal<AgendaEvent>;
   /** Put together at the first call, when the connectors' own states exist. */
   agendaSourceCoordinator(): AgendaSourceCoordinator;
+  /** Of the closeout that was asked for last. */
+  agendaCloseoutStop: AbortController | null;
   /** Only a host with a desktop has one. */
   agendaReminderRuntime: AgendaReminderRuntime | null;
 }
@@ -71,6 +73,7 @@ function createAgendaState(host: Host): AgendaState {
       coordinator ??= createSourceCoordinator(host);
       return coordinator;
     },
+    agendaCloseoutStop: null,
     agendaReminderRuntime: null,
   };
 }
@@ -91,6 +94,7 @@ function answerAgendaRequests(door: RequestDoor, host: Host): void {
     agendaArchiveItem: (request) => host.archiveAgendaItem(request),
     agendaCloseoutPreview: (request) => host.getAgendaCloseoutPreview(request),
     agendaApplyCloseout: (request) => host.applyAgendaCloseout(request),
+    agendaStopCloseout: () => host.stopAgendaCloseout(),
     agendaGetConflict: (request) => host.getAgendaConflict(request),
     agendaResolveConflict: (request) => host.resolveAgendaConflict(request),
     agendaActOnReminder: ({ occurrenceId, action }) => host.handleAgendaReminderAction(occurrenceId, action),

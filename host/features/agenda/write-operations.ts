@@ -18,6 +18,8 @@ import { invalidInput } from "./refusals.ts";
 import { checkMutation, checkRequest } from "./request-checks.ts";
 import type { AgendaIdempotencyContext } from "./store/local-mutations.ts";
 
+const PROGRESS_MS = 200;
+
 const invalidateSnapshot = (host: Host) => host.agendaEvents.emit({ type: "snapshot-invalidated" });
 
 /** Compares revisions and not outcomes: a write that fails at its commit has changed the item all the same. */
@@ -111,7 +113,21 @@ export async function applyAgendaCloseout(
 ): Promise<AgendaCloseoutResult> {
   const { actions } = checkRequest(request, "actions");
   const itemIds = actions.map(({ itemId }) => itemId);
-  return changing(host, itemIds, () => applyCloseoutActions(host.agendaStore, actions, { now: nowIso() }));
+  const stop = new AbortController();
+  host.agendaCloseoutStop = stop;
+  let toldAt = Date.now();
+  function onProgress(done: number): void {
+    if (Date.now() - toldAt < PROGRESS_MS) return;
+    toldAt = Date.now();
+    host.agendaEvents.emit({ type: "closeout-progress", done, total: actions.length });
+  }
+  const options = { now: nowIso(), signal: stop.signal, onProgress };
+  return changing(host, itemIds, () => applyCloseoutActions(host.agendaStore, actions, options));
+}
+
+/** What is done by then stays done. */
+export function stopAgendaCloseout(host: Host): void {
+  host.agendaCloseoutStop?.abort();
 }
 
 export async function confirmAgendaTodoMutation(

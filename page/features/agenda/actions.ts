@@ -20,7 +20,7 @@ import type { WorkbenchHandlers } from "./frame/workbench.ts";
 import type { BacklogGroup } from "./model/backlog-filter.ts";
 import { findCard } from "./model/entries.ts";
 import { topOverlay } from "./model/panel-state.ts";
-import { connectFeishu, dismissConnectionPrompt, refreshAgendaPanel } from "./refresh.ts";
+import { cancelConnecting, connectFeishu, dismissConnectionPrompt, refreshAgendaPanel } from "./refresh.ts";
 import { reminderText, SNOOZE_MINUTES } from "./reminder-texts.ts";
 import { t } from "./texts.ts";
 
@@ -106,6 +106,7 @@ export const actions: Record<AgendaAction, Handler> = {
 
   "source-status": (agenda) => agenda.showOverlay({ connectionPrompt: true }),
   "source-connect": connectFeishu,
+  "source-cancel": cancelConnecting,
   "source-refresh": (agenda) => refreshAgendaPanel(agenda),
   "source-local-only": (agenda) => dismissConnectionPrompt(agenda, "local-only"),
   "source-sheet-close": (agenda) => dismissConnectionPrompt(agenda, "close"),
@@ -151,6 +152,7 @@ export const workbenchHandlers = (agenda: Agenda): WorkbenchHandlers => ({
     if (agenda.state.editor) agenda.state.editor.saveTarget = target;
     agenda.render();
   },
+  stopCloseout: () => agenda.page.api.agendaStopCloseout(),
   changeChoice: (choice, changes) => changeChoice(agenda, choice, changes),
   async openFieldMode() {
     // The choice stays with the agenda if unsaved changes keep the user here.

@@ -70,6 +70,11 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
   function followEvent(event: AgendaEvent): void {
     if (!agenda.isShown) return;
     if (event.type === "reminder-fired") state.reminder = event;
+    if (event.type === "closeout-progress") {
+      if (state.closeout) state.closeout.progress = event;
+      draw();
+      return;
+    }
     // The window's toast takes over a reminder that the system didn't show.
     const leavesStrip = event.type === "reminder-in-app" || event.type === "reminder-ended";
     if (leavesStrip && event.occurrenceId === state.reminder?.occurrenceId) state.reminder = null;

@@ -55,7 +55,18 @@ export function dismissConnectionPrompt(agenda: Agenda, reason: "escape" | "clos
 }
 
 export async function connectFeishu(agenda: Agenda): Promise<void> {
-  agenda.state.sourceConnecting = true;
-  await agenda.runMutation(agenda.controller.connectFeishu, t("connectFailed"));
+  const { state, controller } = agenda;
+  state.sourceConnecting = true;
+  const connect = () =>
+    controller.connectFeishu().catch((error) => {
+      // Unless the user has cancelled it.
+      if (state.sourceConnecting) throw error;
+    });
+  await agenda.runMutation(connect, t("connectFailed"));
   agenda.change({ sourceConnecting: false });
+}
+
+export async function cancelConnecting(agenda: Agenda): Promise<void> {
+  agenda.change({ sourceConnecting: false });
+  await agenda.page.api.cancelFeishuAuthorization();
 }

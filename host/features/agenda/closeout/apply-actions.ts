@@ -18,26 +18,50 @@ import { derivedId } from "../digests.ts";
 import { completeAndStoreMemory, storeMemory } from "../memory/completion-memory.ts";
 import { invalidInput, notFound } from "../refusals.ts";
 import type { AgendaStore } from "../store/agenda-store.ts";
+import { KeyedLocks } from "../store/keyed-locks.ts";
+
+/** Each item waits for the disk several times, which as many others can use. */
+const ITEMS_AT_ONCE = 12;
 
 export interface CloseoutOptions {
   now: string;
   reindexTimeoutMs?: number;
+  /** What hasn't begun by then fails, and can be tried again. */
+  signal?: AbortSignal;
+  onProgress?(done: number): void;
 }
+
+const closeoutStopped = (diagnosticsId: string) =>
+  new AgendaDomainError("AGENDA_RUNTIME_CANCELLED", "agenda.closeoutStopped", true, diagnosticsId);
 
 /** The same action always gets the same id, so sending it again changes nothing. */
 const closeoutMutationId = (action: AgendaCloseoutAction) => derivedId("closeout-", action);
 
-/** The actions run in their order and share one commit. A failure is a row of the result, and stops no other action. */
+/**
+ * The actions begin in their order, those of one item one after the other, and share one commit. A failure is a row of the
+ * result, and stops no other action.
+ */
 export async function applyCloseoutActions(
   store: AgendaStore,
   actions: readonly AgendaCloseoutAction[],
   options: CloseoutOptions,
 ): Promise<AgendaCloseoutResult> {
   let results: AgendaCloseoutRow[] = [];
+  let done = 0;
+  const locks = new KeyedLocks();
+  const waiting = actions.entries();
+  async function workOff(): Promise<void> {
+    for (const [index, action] of waiting) {
+      // Writing to the knowledge base takes one at a time.
+      const key = action.kind === "complete_with_memory" ? action.kind : action.itemId;
+      results[index] = await locks.withLock(key, () => rowOf(store, action, options));
+      options.onProgress?.(++done);
+    }
+  }
   try {
-    const { commitSha } = await store.vault.change("close the day", async () => {
-      for (const action of actions) results.push(await rowOf(store, action, options));
-    });
+    const { commitSha } = await store.vault.change("close the day", () =>
+      Promise.all(Array.from({ length: ITEMS_AT_ONCE }, workOff)),
+    );
     for (const { mutation } of results) if (mutation) mutation.commitSha = commitSha;
   } catch (error) {
     results = actions.map((action, index) => (results[index]?.error ? results[index] : failedRow(action, error)));
@@ -46,7 +70,12 @@ export async function applyCloseoutActions(
   return { applied: results.length - failed, failed, results };
 }
 
-function rowOf(store: AgendaStore, action: AgendaCloseoutAction, options: CloseoutOptions): Promise<AgendaCloseoutRow> {
+async function rowOf(
+  store: AgendaStore,
+  action: AgendaCloseoutAction,
+  options: CloseoutOptions,
+): Promise<AgendaCloseoutRow> {
+  if (options.signal?.aborted) return failedRow(action, closeoutStopped(closeoutMutationId(action)));
   return applyCloseoutAction(store, action, options).then(
     (mutation) => ({ itemId: action.itemId, status: "applied", mutation, error: null }),
     (error) => failedRow(action, error),

@@ -1,6 +1,7 @@
 import type { ReminderNotificationPayload } from "../../../../shared/agenda/events.ts";
+import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
 import { textReader } from "../../../../shared/text/texts.ts";
-import { MINUTE_MS } from "../../../../shared/zoned-time.ts";
+import { isoInZone, MINUTE_MS } from "../../../../shared/zoned-time.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import type { ReminderCandidate } from "./candidates.ts";
@@ -50,11 +51,8 @@ function deliverAgendaReminderCandidate(
 ): ReminderDelivery | null {
   const desktop = desktopOf(host);
   host.agendaEvents.emit({ type: "reminder-fired", itemId, occurrenceId });
-  const dueLabel = new Date(dueAt).toLocaleTimeString("zh-CN", {
-    hour: "2-digit",
-    minute: "2-digit",
-    hourCycle: "h23",
-  });
+  // On the agenda's clock, as everywhere in its views.
+  const dueLabel = isoInZone(dueAt, AGENDA_TIMEZONE).slice(11, 16);
   const actions: ReminderNotificationPayload["actions"] = [{ type: "snooze", delayMinutes: 10 }, { type: "dismiss" }];
   const showInApp = () =>
     host.agendaEvents.emit({ type: "reminder-in-app", title, dueLabel, itemId, occurrenceId, actions });

@@ -8,7 +8,7 @@ import type {
   AgendaSnapshotRequest,
 } from "../../../../shared/agenda/snapshot.ts";
 import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
-import { addDays, DAY_MS, localDate, weekBounds } from "../../../../shared/zoned-time.ts";
+import { addDays, DAY_MS, daysBetween, localDate, weekBounds } from "../../../../shared/zoned-time.ts";
 import { instantOf, type ListedItem, NO_TIME, sortedBy, sortedCards, toAgendaCard } from "./cards.ts";
 
 const MOST_RECENT_COMPLETED = 30;
@@ -30,13 +30,14 @@ export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
   const startDate = weekBounds(anchorDate).first;
   const dateOf = datesNearWeek(startDate, timezone);
   const entries: AgendaScheduledEntry[] = [...cards, ...calendarProjections, ...routeGroups];
-  const scheduledOn = Map.groupBy(entries, (entry) =>
-    "visitDate" in entry ? entry.visitDate : dateOf("start" in entry ? entry.start : entry.scheduledStart),
+  const scheduledOn = Map.groupBy(
+    entries.flatMap((entry) => coveredDates(entry, startDate, timezone).map((date) => ({ date, entry }))),
+    ({ date }) => date,
   );
   const overdueOn = Map.groupBy(overdue, (card) => dateOf(attentionTime(card)));
   const buildDay = (date: string): AgendaDay => ({
     date,
-    scheduled: sortedBy(scheduledOn.get(date) ?? [], scheduledInstant),
+    scheduled: sortedBy(scheduledOn.get(date)?.map(({ entry }) => entry) ?? [], scheduledInstant),
     needsAttention: overdueOn.get(date) ?? [],
     unscheduled: backlog,
   });
@@ -64,6 +65,22 @@ function isOverdue(card: AgendaCard, now: number): boolean {
   if (instant >= now) return false;
   // Such a deadline lasts until its day is over, whatever time of day stands for it.
   return !card.isDueAllDay || localDate(instant, AGENDA_TIMEZONE) < localDate(now, AGENDA_TIMEZONE);
+}
+
+/** Every day that the entry covers in or beside the week. An end at midnight doesn't reach into its day. */
+function coveredDates(entry: AgendaScheduledEntry, startDate: string, timezone: string): string[] {
+  if ("visitDate" in entry) return [entry.visitDate];
+  const isEvent = "start" in entry;
+  const start = instantOf(isEvent ? entry.start : entry.scheduledStart);
+  const end = instantOf(isEvent ? entry.end : (entry.scheduledEnd ?? entry.scheduledStart));
+  const monday = Date.parse(startDate);
+  const from = Math.max(start, monday - DAY_MS);
+  const to = Math.min(Math.max(end - 1, start), monday + 8 * DAY_MS);
+  if (from > to) return [];
+  // The day of an all-day event is the same everywhere.
+  const zone = isEvent && entry.allDay ? entry.timezone : timezone;
+  const first = localDate(from, zone);
+  return Array.from({ length: daysBetween(first, localDate(to, zone)) + 1 }, (_, day) => addDays(first, day));
 }
 
 /** Reading a date in a zone is slow, so a time that can't be in the week in any zone gets none. */

@@ -38,12 +38,14 @@ export async function submitCloseout(agenda: Agenda): Promise<void> {
     return focusTimeSlotField(agenda.root, rescheduleFieldName(incomplete));
   }
   const actions = closeout.choices.map(actionOf);
+  closeout.progress = { done: 0, total: actions.length };
   await agenda.runForOverlay(
     () => agenda.controller.applyCloseout(actions),
     (result) => {
       closeout.applied = { actions, result };
     },
   );
+  closeout.progress = undefined;
 }
 
 /** The outcome keeps its rows. A retried one is replaced, so that a failure which can't be retried stays in sight. */

@@ -2,7 +2,7 @@
 import type { AgendaItem, AgendaRemoteCreateTarget } from "../../../../shared/agenda/item.ts";
 import type { AgendaArchiveRequest } from "../../../../shared/agenda/mutations.ts";
 import type { AgendaCard } from "../../../../shared/agenda/snapshot.ts";
-import { isConnectedFeishuAccount } from "../../../../shared/agenda/source-connection.ts";
+import { isConnectedFeishuAccount, lacksPermission } from "../../../../shared/agenda/source-connection.ts";
 import type { Agenda } from "../agenda.ts";
 import { agendaEditableCards } from "../model/backlog-filter.ts";
 import {
@@ -16,7 +16,7 @@ import { type AgendaDiscardConfirm, type AgendaEditorState, canChooseSaveTarget 
 import { t } from "../texts.ts";
 
 function remoteCreateTarget({ controller }: Agenda): AgendaRemoteCreateTarget | undefined {
-  const account = controller.connections.find(isConnectedFeishuAccount);
+  const account = controller.connections.find((one) => isConnectedFeishuAccount(one) && !lacksPermission(one));
   return account && { source: "feishu_task", accountId: account.accountId, containerId: "my-tasks" };
 }
 

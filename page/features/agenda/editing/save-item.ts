@@ -1,4 +1,4 @@
-import type { AgendaItem } from "../../../../shared/agenda/item.ts";
+import { type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import { focusTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import type { Agenda } from "../agenda.ts";
 import { type AgendaEditorFields, patchFromFields, TIME_FIELDS } from "../model/editor-fields.ts";
@@ -40,7 +40,9 @@ function checkDraft(agenda: Agenda, editor: AgendaEditorState): boolean {
     return false;
   }
   const now = new Date().toISOString();
-  editor.errors = validateAgendaEditorTimes(draft, {
+  // A deadline that is a day stays one until the user chooses another.
+  const keepsDay = card && isDueAllDay(card) && draft.dueAt === editor.original.dueAt;
+  editor.errors = validateAgendaEditorTimes(keepsDay ? { ...draft, dueAt: null } : draft, {
     now,
     originalScheduledStart: card?.scheduledStart,
     originalDueAt: card?.dueAt,

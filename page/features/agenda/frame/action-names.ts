@@ -15,7 +15,7 @@ export type AgendaAction =
   | `closeout-${"close" | "retry"}`
   | "conflict"
   | `conflict-${"close" | "resolve"}`
-  | `source-${"status" | "sheet-close" | "connect" | "local-only" | "refresh"}`
+  | `source-${"status" | "sheet-close" | "connect" | "cancel" | "local-only" | "refresh"}`
   | `wecom-${"manage" | "refresh" | "draft"}`
   | `reminder-${"view" | "snooze" | "dismiss"}`
   | "refresh"

@@ -1,7 +1,7 @@
 // How the outside sources are doing: their buttons in the head, and the notices under the view.
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
-import type { AgendaSourceConnection } from "../../../../shared/agenda/source-connection.ts";
+import { type AgendaSourceConnection, lacksPermission } from "../../../../shared/agenda/source-connection.ts";
 import { type AgendaSourceHealth, UNSETTLED_STATES } from "../../../../shared/agenda/source-state.ts";
 import { wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
 import { icon } from "../../../controls/icon.ts";
@@ -34,6 +34,10 @@ const t = defineTexts({
   partialSource: {
     "zh-CN": "{source}中有日程无法识别，这里没有显示。其余内容是最新的。",
     "en-US": "{source}: some events could not be read and are missing here. The rest is up to date.",
+  },
+  notPermitted: {
+    "zh-CN": "没有读取{source}的权限，可在“飞书连接”中补充授权。",
+    "en-US": "{source}: the permission is missing. You can add it under Feishu.",
   },
   failedSource: { "zh-CN": "{source}同步失败", "en-US": "{source}: sync failed" },
   pending_push: { "zh-CN": "待推送", "en-US": "Changes to send" },
@@ -97,6 +101,7 @@ export function renderFeishuHealth({ sourceHealth }: AgendaSnapshot): unknown {
 }
 
 function noticeOf(health: AgendaSourceHealth) {
+  if (lacksPermission(health)) return "notPermitted";
   if (health.syncState === "error") return "failedSource";
   return isStale(health) ? "staleSource" : "partialSource";
 }

@@ -12,7 +12,7 @@ import type {
   AgendaPatch,
 } from "../../../../shared/agenda/mutations.ts";
 import { type AgendaCard, type AgendaSnapshot, fromSentSnapshot } from "../../../../shared/agenda/snapshot.ts";
-import { type AgendaSourceConnection, isBound } from "../../../../shared/agenda/source-connection.ts";
+import { type AgendaSourceConnection, isBound, lacksPermission } from "../../../../shared/agenda/source-connection.ts";
 import type { AgendaSourceRequest } from "../../../../shared/agenda/source-state.ts";
 import { findCard } from "./entries.ts";
 import { dateInShanghai } from "./local-times.ts";
@@ -23,6 +23,8 @@ export type AgendaController = ReturnType<typeof createAgendaWorkbenchController
 export interface AgendaConflictView {
   conflict: AgendaSyncConflict;
   expectedLocalRevision: string;
+  /** For a deadline that is a day without a time. */
+  allDayDueAt?: string | undefined;
 }
 
 type Revision = Pick<AgendaCard, "id" | "revision">;
@@ -200,14 +202,16 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
     async getConflict(conflictId: string): Promise<AgendaConflictView | null> {
       const conflict = await api.agendaGetConflict({ conflictId });
       const item = conflict && (await getItem(conflict.itemId));
-      return conflict && item && { conflict, expectedLocalRevision: item.revision };
+      if (!conflict || !item) return null;
+      return { conflict, expectedLocalRevision: item.revision, allDayDueAt: item.sourceRef?.allDayDueAt };
     },
     resolveConflict: (conflictId: string, resolution: AgendaConflictResolution) =>
       write(api.agendaResolveConflict({ conflictId, resolution })),
 
     connectFeishu(): Promise<AgendaSnapshot> {
+      const isCalendarMissing = connections.some((one) => one.source === "feishu_calendar" && lacksPermission(one));
       connectInFlight ??= api
-        .agendaConnectSource({ source: "feishu_task" })
+        .agendaConnectSource({ source: isCalendarMissing ? "feishu_calendar" : "feishu_task" })
         .then(() => refreshSources(api.agendaGetConnections()))
         .finally(() => {
           connectInFlight = undefined;

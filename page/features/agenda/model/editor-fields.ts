@@ -1,4 +1,4 @@
-import type { AgendaItem } from "../../../../shared/agenda/item.ts";
+import { type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { isoInZone } from "../../../../shared/zoned-time.ts";
 import {
@@ -21,10 +21,11 @@ export function emptyAgendaEditorFields(date: string | null, now: string): Agend
   return { title: "", scheduledStart: date && (soon ?? `${date}T09:00`), dueAt: null };
 }
 
-export const editorFieldsOf = ({ title, scheduledStart, dueAt }: AgendaItem): AgendaEditorFields => ({
-  title,
-  scheduledStart: agendaIsoToLocalInput(scheduledStart),
-  dueAt: agendaIsoToLocalInput(dueAt),
+/** A deadline that is a day has no time in its field either. */
+export const editorFieldsOf = (item: AgendaItem): AgendaEditorFields => ({
+  title: item.title,
+  scheduledStart: agendaIsoToLocalInput(item.scheduledStart),
+  dueAt: item.dueAt && isDueAllDay(item) ? `${dateInShanghai(item.dueAt)}T` : agendaIsoToLocalInput(item.dueAt),
 });
 
 export const haveSameFields = (one: AgendaEditorFields, other: AgendaEditorFields): boolean =>
@@ -33,8 +34,9 @@ export const haveSameFields = (one: AgendaEditorFields, other: AgendaEditorField
 /** A time that the user left alone isn't sent, and so keeps its seconds and its offset. */
 export function patchFromFields(fields: AgendaEditorFields, item: AgendaItem | null): AgendaPatch {
   const patch: AgendaPatch = { title: fields.title.trim() };
+  const before = item && editorFieldsOf(item);
   for (const field of TIME_FIELDS) {
-    if (fields[field] !== agendaIsoToLocalInput(item?.[field])) patch[field] = agendaLocalDateTimeToIso(fields[field]);
+    if (fields[field] !== (before?.[field] ?? null)) patch[field] = agendaLocalDateTimeToIso(fields[field]);
   }
   // The end has no field, and may not lie before the start: it moves along.
   if (patch.scheduledStart !== undefined && item?.scheduledStart && item.scheduledEnd) {

@@ -24,6 +24,11 @@ const t = defineTexts({
     "zh-CN": "飞书返回的数据暂时无法识别，请稍后重试。",
     "en-US": "Feishu's response could not be read. Try again later.",
   },
+  notPermitted: {
+    "zh-CN": "飞书登录已过期，或没有所需的权限。请重新授权；权限由企业管理时，请联系管理员。",
+    "en-US":
+      "The Feishu login has expired or lacks a permission. Authorize again, or ask your company's administrator for it.",
+  },
   unauthorized: {
     "zh-CN": "飞书连接未完成，请按浏览器提示完成配置与授权后重试。",
     "en-US": "Feishu isn't connected yet. Finish the steps in your browser and try again.",
@@ -45,6 +50,7 @@ const rules = [
   [/agenda[._]source_?offline|fetch failed|network/i, "offline"],
   [/agenda[._]source_?policy_?denied|profile account/i, "otherAccount"],
   [/agenda[._]provider_?schema_?invalid/i, "unreadable"],
+  [/agenda\.permissionmissing/i, "notPermitted"],
   [/agenda\.(connection|authorization)failed|agenda[._]source_?disconnected/i, "unauthorized"],
   [/agenda_revision_conflict/i, "changedElsewhere"],
 ] as const;

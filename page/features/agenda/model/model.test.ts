@@ -51,6 +51,16 @@ test.each([
   expect(formatAgendaErrorMessage("删除失败", new Error(message))).toBe(text);
 });
 
+test("a deadline that is a day has no time in the editor, and stays a day when it is left alone", () => {
+  const dueAt = "2026-03-12T00:00:00.000Z";
+  const task = feishuTask("a", { dueAt });
+  task.sourceRef!.allDayDueAt = dueAt;
+  const fields = editorFieldsOf(task);
+  expect(fields.dueAt).toBe("2026-03-12T");
+  expect(patchFromFields({ ...fields, title: "b" }, task)).toEqual({ title: "b" });
+  expect(patchFromFields({ ...fields, dueAt: null }, task)).toEqual({ title: "a", dueAt: null });
+});
+
 function controllerOver(api: Partial<AgendaApi>) {
   const defaults = { agendaGetSnapshot: async () => snapshotOf(), agendaGetConnections: async () => [] };
   return createAgendaWorkbenchController({ ...defaults, ...api } as AgendaApi, () => NOW);

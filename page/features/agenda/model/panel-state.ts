@@ -48,6 +48,8 @@ export interface CloseoutChoice {
 export interface AgendaCloseoutState {
   preview: AgendaCloseoutPreview;
   choices: CloseoutChoice[];
+  /** How many of the actions that are being applied are done. */
+  progress?: { done: number; total: number } | undefined;
   applied?: { actions: AgendaCloseoutAction[]; result: AgendaCloseoutResult };
 }
 

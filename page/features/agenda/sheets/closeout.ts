@@ -8,6 +8,7 @@ import {
 } from "../../../../shared/agenda/closeout.ts";
 import { selectControl } from "../../../controls/choice.ts";
 import { growingRows } from "../../../controls/content/growing-rows.ts";
+import { progressLine } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
 import { readTimeSlotEntry, renderTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import { defineTexts } from "../../../texts/texts.ts";
@@ -35,6 +36,8 @@ const t = defineTexts({
   archive: { "zh-CN": "归档", "en-US": "Archive" },
   later: { "zh-CN": "稍后处理", "en-US": "Later" },
   apply: { "zh-CN": "应用收尾", "en-US": "Apply" },
+  applying: { "zh-CN": "正在应用收尾", "en-US": "Applying" },
+  stop: { "zh-CN": "停止", "en-US": "Stop" },
   done: { "zh-CN": "完成", "en-US": "Done" },
   settled: { "zh-CN": "今天的事项已结清", "en-US": "Nothing is left open" },
   settledTitle: { "zh-CN": "今天已经处理完", "en-US": "You're done for today" },
@@ -56,6 +59,8 @@ const t = defineTexts({
 });
 
 export interface CloseoutHandlers {
+  /** What is done by then stays done. */
+  stopCloseout(): unknown;
   changeChoice(choice: CloseoutChoice, changes: Partial<Pick<CloseoutChoice, "kind" | "time">>): void;
 }
 
@@ -86,14 +91,19 @@ export function renderCloseout(
       ({ item }) => item.id,
       (choice) => choiceRow(choice, on),
     )}</form>`;
+  const { progress } = closeout;
+  if (progress) {
+    const action = { label: t("stop"), run: on.stopCloseout };
+    const line = progressLine({ text: t("applying"), count: progress, action });
+    return sideSheet({ ...frame, subtitle: t("choose"), body, footer: line }, status);
+  }
   const footer = html`${actionButton("closeout-close", t("later"))}
     <button type="submit" form=${formId} class="button primary" aria-busy=${status.loading}>${t("apply")}</button>`;
   return sideSheet({ ...frame, subtitle: t("choose"), body, footer }, status);
 }
 
 function choiceRow(choice: CloseoutChoice, on: CloseoutHandlers): TemplateResult {
-  const { title, scheduledStart, dueAt } = choice.item;
-  const time = scheduledStart ?? dueAt;
+  const { title, scheduledStart } = choice.item;
   const select = selectControl({
     label: t("actionFor", { title }),
     value: choice.kind,
@@ -101,7 +111,7 @@ function choiceRow(choice: CloseoutChoice, on: CloseoutHandlers): TemplateResult
     choose: (kind) => on.changeChoice(choice, { kind: kind as AgendaCloseoutActionKind }),
   });
   return html`<div class="agenda-closeout-row" data-agenda-closeout-row>
-    ${factRow(nothing, title, detailLine(time && dueLabel(time), cardSourceLabel(choice.item)), select)}
+    ${factRow(nothing, title, detailLine(scheduledStart && dueLabel(scheduledStart), cardSourceLabel(choice.item)), select)}
     ${choice.kind === "reschedule" ? rescheduleField(choice, on) : nothing}
   </div>`;
 }

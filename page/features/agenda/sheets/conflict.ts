@@ -1,9 +1,10 @@
 import { html, type TemplateResult } from "lit-html";
 import type { AgendaComparedField, AgendaTaskVersion } from "../../../../shared/agenda/conflicts.ts";
+import { DAY_MS } from "../../../../shared/zoned-time.ts";
 import { icon } from "../../../controls/icon.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import type { AgendaConflictView } from "../model/controller.ts";
-import { dueLabel } from "../views/labels.ts";
+import { deadlineLabel, dueLabel } from "../views/labels.ts";
 import { actionButton, factRow, iconButton, type PanelStatus, sideSheet } from "./sheet.ts";
 
 const t = defineTexts({
@@ -45,22 +46,27 @@ const t = defineTexts({
 
 const sides = ["base", "local", "remote"] as const;
 
-function valueText(version: AgendaTaskVersion, field: AgendaComparedField): string {
+/** Versions don't tell a day from a time. Feishu writes every day with the same time of day. */
+const isDay = (dueAt: string, allDayDueAt?: string) =>
+  !!allDayDueAt && (Date.parse(dueAt) - Date.parse(allDayDueAt)) % DAY_MS === 0;
+
+function valueText(version: AgendaTaskVersion, field: AgendaComparedField, allDayDueAt?: string): string {
   if (version.deleted) return t("isDeleted");
   if (field === "title" || field === "body") return version[field] || t("blank");
   if (field === "agendaStatus") return t(version.agendaStatus);
   if (field === "deleted") return t("isKept");
   const time = version[field];
-  return time ? dueLabel(time) : t("unset");
+  if (!time) return t("unset");
+  return field === "dueAt" ? deadlineLabel(time, isDay(time, allDayDueAt)) : dueLabel(time);
 }
 
-export function renderConflict({ conflict }: AgendaConflictView, status: PanelStatus): TemplateResult {
+export function renderConflict({ conflict, allDayDueAt }: AgendaConflictView, status: PanelStatus): TemplateResult {
   const comparison = (field: AgendaComparedField) =>
     html`<section class="agenda-comparison">
       <h3>${t(field)}</h3>
       <dl>${sides.map((side) => {
-        const text = valueText(conflict[side], field);
-        return html`<div ?data-changed=${text !== valueText(conflict.base, field)}><dt>${t(side)}</dt><dd>${text}</dd></div>`;
+        const text = valueText(conflict[side], field, allDayDueAt);
+        return html`<div ?data-changed=${text !== valueText(conflict.base, field, allDayDueAt)}><dt>${t(side)}</dt><dd>${text}</dd></div>`;
       })}</dl>
     </section>`;
   const resolve = (kind: "keep_local" | "accept_remote", look = "") =>

@@ -4,6 +4,7 @@ import {
   type AgendaSourceConnection,
   type FeishuSource,
   isBound,
+  lacksPermission,
 } from "../../../../shared/agenda/source-connection.ts";
 import type { AgendaSourceHealth } from "../../../../shared/agenda/source-state.ts";
 import { noFeishuClientText } from "../../../capabilities/connectors/feishu/no-client.ts";
@@ -50,6 +51,9 @@ const t = defineTexts({
   localOnly: { "zh-CN": "暂时仅本地使用", "en-US": "Stay local for now" },
   connect: { "zh-CN": "连接飞书", "en-US": "Connect Feishu" },
   reconnect: { "zh-CN": "重新连接", "en-US": "Reconnect" },
+  addPermission: { "zh-CN": "补充授权", "en-US": "Add permissions" },
+  notPermitted: { "zh-CN": "未授权", "en-US": "Not allowed" },
+  cancel: { "zh-CN": "取消连接", "en-US": "Cancel" },
   noClient: noFeishuClientText,
   connecting: { "zh-CN": "连接中", "en-US": "Connecting" },
   neverSynced: { "zh-CN": "等待首次同步", "en-US": "Not synced yet" },
@@ -93,6 +97,7 @@ export function renderSourceSheet(
 function connectedContent(accounts: AgendaSourceConnection[], snapshot: AgendaSnapshot | null, sources: FeishuSources) {
   const scopes = listOf(new Set(accounts.flatMap((account) => account.scopeLabels)));
   const disabled = sources.sourceConnecting;
+  const isIncomplete = sources.connections.some(lacksPermission);
   const health = (source: FeishuSource) => healthBadge(snapshot?.sourceHealth.find((one) => one.source === source));
   return {
     subtitle: t("manage"),
@@ -105,13 +110,18 @@ function connectedContent(accounts: AgendaSourceConnection[], snapshot: AgendaSn
     footer: [
       // An expired authorization looks just like a missing network.
       accounts[0]!.state === "offline" ? actionButton("source-connect", t("reconnect"), { disabled }) : nothing,
+      isIncomplete ? actionButton("source-connect", t("addPermission"), { disabled }) : nothing,
+      sources.sourceConnecting ? cancelButton() : nothing,
       actionButton("source-refresh", t("refresh"), { look: "primary", disabled }),
     ],
   };
 }
 
+const cancelButton = () => actionButton("source-cancel", t("cancel"));
+
 function healthBadge(health: AgendaSourceHealth | undefined): TemplateResult {
   if (!health) return statusBadge(t("neverSynced"));
+  if (lacksPermission(health)) return statusBadge(t("notPermitted"), "warning");
   const { connectionState, syncState, stale, lastSuccessfulSyncAt: syncedAt } = health;
   if (connectionState === "error" || syncState === "error") return statusBadge(t("failed"), "error");
   if (connectionState === "offline") return statusBadge(t("offline"), "warning");
@@ -144,7 +154,7 @@ function onboardingContent({ sourceConnecting: isConnecting, isFeishuMissing }: 
             ]
       }`,
     footer: [
-      actionButton("source-local-only", t("localOnly"), { disabled: isConnecting }),
+      isConnecting ? cancelButton() : actionButton("source-local-only", t("localOnly")),
       actionButton("source-connect", t(isConnecting ? "connecting" : "connect"), {
         look: "primary",
         disabled: isConnecting || isFeishuMissing,

@@ -32,16 +32,19 @@ export function untilLabel(start: string | null, end: string): string {
   return t("until", { time: start && dayOf(start) === dayOf(end) ? timeLabel(end) : dueLabel(end) });
 }
 
-export function startLabel(entry: AgendaScheduledEntry): string {
+/** On the given day, which may not be the entry's first. */
+export function startLabel(entry: AgendaScheduledEntry, date: string): string {
   const start = entryStart(entry);
-  return start ? timeLabel(start) : t(isProjection(entry) ? "allDay" : "unscheduled");
+  if (!start) return t(isProjection(entry) ? "allDay" : "noTime");
+  return localDate(Date.parse(start), AGENDA_TIMEZONE) < date ? t("ongoing") : timeLabel(start);
 }
 
-export function cardDueLabel({ dueAt, isDueAllDay }: AgendaCard): string {
-  if (!dueAt) return "";
-  const time = isDueAllDay ? dateLabel(localDate(Date.parse(dueAt), AGENDA_TIMEZONE)) : dueLabel(dueAt);
-  return t("due", { time });
-}
+/** A deadline may be a day without a time. */
+export const deadlineLabel = (dueAt: string, isDueAllDay = false): string =>
+  isDueAllDay ? dateLabel(localDate(Date.parse(dueAt), AGENDA_TIMEZONE)) : dueLabel(dueAt);
+
+export const cardDueLabel = ({ dueAt, isDueAllDay }: AgendaCard): string =>
+  dueAt ? t("due", { time: deadlineLabel(dueAt, isDueAllDay) }) : "";
 
 /** When a card is planned and due, with the dates, for lists that span several days. */
 export function whenLabel(card: AgendaCard): string {

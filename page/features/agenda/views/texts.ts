@@ -2,6 +2,8 @@ import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
   allDay: { "zh-CN": "全天", "en-US": "All day" },
+  ongoing: { "zh-CN": "持续中", "en-US": "Ongoing" },
+  noTime: { "zh-CN": "待安排", "en-US": "No time" },
   unscheduled: { "zh-CN": "待安排", "en-US": "Unscheduled" },
   until: { "zh-CN": "至 {time}", "en-US": "until {time}" },
   due: { "zh-CN": "截止 {time}", "en-US": "Due {time}" },

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { AgendaCard, AgendaScheduledEntry } from "../../../../shared/agenda/snapshot.ts";
+import type { AgendaCard, AgendaDay, AgendaScheduledEntry } from "../../../../shared/agenda/snapshot.ts";
 import { growingRows } from "../../../controls/content/growing-rows.ts";
 import { entryId, entryStart, entryTitle, isProjection, isRouteGroup, sourceOf } from "../model/entries.ts";
 import { cardDueLabel, detailLine, listOf, startLabel, syncLabel, timeLabel, untilLabel } from "./labels.ts";
@@ -19,7 +19,7 @@ import { t } from "./texts.ts";
 const namedStops = 3;
 
 /** With `now`, a line marks the present between what has begun and what is ahead. */
-export function renderTimeline(entries: readonly AgendaScheduledEntry[], now?: string): TemplateResult {
+export function renderTimeline({ date, scheduled: entries }: AgendaDay, now?: string): TemplateResult {
   const rows: (AgendaScheduledEntry | string)[] = [...entries];
   if (now) {
     const firstAhead = entries.findIndex((entry) => Date.parse(entryStart(entry) ?? "") > Date.parse(now));
@@ -28,18 +28,18 @@ export function renderTimeline(entries: readonly AgendaScheduledEntry[], now?: s
   return html`<ol class="agenda-rows agenda-timeline">${growingRows(
     rows,
     (row) => (typeof row === "string" ? "now" : entryId(row)),
-    (row) => (typeof row === "string" ? nowLine(timeLabel(row)) : renderTimelineEntry(row)),
+    (row) => (typeof row === "string" ? nowLine(timeLabel(row)) : renderTimelineEntry(row, date)),
   )}</ol>`;
 }
 
 const nowLine = (time: string) =>
   html`<li class="agenda-now" aria-label=${t("now", { time })}><span class="agenda-time">${time}</span></li>`;
 
-function renderTimelineEntry(entry: AgendaScheduledEntry): TemplateResult {
+function renderTimelineEntry(entry: AgendaScheduledEntry, date: string): TemplateResult {
   const source = sourceOf(entry);
   const readOnlyRow = (detail: string, action: unknown = nothing) =>
     html`<li class="agenda-row">
-      <span class="agenda-time">${startLabel(entry)}</span>${sourceIcon(source)}
+      <span class="agenda-time">${startLabel(entry, date)}</span>${sourceIcon(source)}
       <div class="agenda-row-main">${rowText(entryTitle(entry), detail)}</div>
       ${renderTimelineSource(source)}<span class="agenda-row-end">${action}</span>
     </li>`;
@@ -54,7 +54,7 @@ function renderTimelineEntry(entry: AgendaScheduledEntry): TemplateResult {
     return readOnlyRow(detailLine(entry.location || t("calendarEvent"), until), action);
   }
   return html`<li class="agenda-row" data-agenda-item=${entry.id} ?data-done=${isDone(entry)}>
-    <span class="agenda-time">${startLabel(entry)}</span>${localCheckButton(entry)}
+    <span class="agenda-time">${startLabel(entry, date)}</span>${localCheckButton(entry)}
     ${editButton(entry, cardDetail(entry))}${conflictButton(entry)}
     ${renderTimelineSource(source)}<span class="agenda-row-end">${rowAction(entry, "edit", "pencil")}</span>
   </li>`;

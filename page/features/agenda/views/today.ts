@@ -21,7 +21,7 @@ export function renderToday({ today }: AgendaSnapshot, now: string): TemplateRes
   ${attentionStrip(needsAttention)}
   ${
     scheduled.length > 0
-      ? renderTimeline(scheduled, now)
+      ? renderTimeline(today, now)
       : emptyView("sun", t("emptyToday"), t("emptyTodayHint"), addToDayButton(date))
   }`;
 }

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { AgendaDay, AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
 import { statusBadge } from "../../../controls/content/badges.ts";
-import { entryTitle, sourceLabel, sourceOf } from "../model/entries.ts";
+import { entryId, entryTitle, sourceLabel, sourceOf } from "../model/entries.ts";
 import { dateHeading, listOf, shortDateLabel, weekdayLabel } from "./labels.ts";
 import { addToDayButton, renderTimelineSource, sourceDot, viewHead, warningMark } from "./rows.ts";
 import { t } from "./texts.ts";
@@ -15,7 +15,7 @@ export function renderWeek({ week, today }: AgendaSnapshot, selectedDate: string
   const { startDate, days } = week;
   const selected = days.find(({ date }) => date === selectedDate) ?? days[0];
   const sources = [...new Set([...legend, ...days.flatMap(weekSources)])];
-  const count = days.reduce((sum, day) => sum + day.scheduled.length, 0);
+  const count = new Set(days.flatMap((day) => day.scheduled.map(entryId))).size;
   return html`${viewHead(
     t("week"),
     t("range", { first: startDate, last: days.at(-1)?.date ?? startDate }),
@@ -51,10 +51,11 @@ function dayButton(day: AgendaDay, isSelected: boolean, isToday: boolean): Templ
   </button>`;
 }
 
-function dayDetail({ date, scheduled }: AgendaDay, now: string | undefined): TemplateResult {
-  const count = scheduled.length;
+function dayDetail(day: AgendaDay, now: string | undefined): TemplateResult {
+  const { date } = day;
+  const count = day.scheduled.length;
   return html`<section class="agenda-day-detail">
     ${viewHead(dateHeading(date), count > 0 ? t("dayEntries", { count }) : t("emptyDay"), addToDayButton(date))}
-    ${count > 0 ? keyed(date, renderTimeline(scheduled, now)) : nothing}
+    ${count > 0 ? keyed(date, renderTimeline(day, now)) : nothing}
   </section>`;
 }
