@@ -100,13 +100,14 @@ export class SessionEventLog {
     return this.readTypes("");
   }
 
-  /** The events whose type begins so; the others are passed over without being parsed. */
-  readTypes(beginning: string): SessionEvent[] {
+  /** The events whose type begins in one of these ways; the others are passed over without being parsed. */
+  readTypes(...beginnings: string[]): SessionEvent[] {
     const events: SessionEvent[] = [];
     for (const path of this.#paths()) {
       for (const { bytes } of linesOf(path)) {
-        const event = bytes.includes(beginning) ? parseSessionEvent(bytes.toString()) : undefined;
-        if (event?.type.startsWith(beginning)) events.push(event);
+        const isWanted = beginnings.some((beginning) => bytes.includes(beginning));
+        const event = isWanted ? parseSessionEvent(bytes.toString()) : undefined;
+        if (event && beginnings.some((beginning) => event.type.startsWith(beginning))) events.push(event);
       }
     }
     return events;

@@ -28,7 +28,9 @@ test("the newest document wins, however the writes overlap", async () => {
   writer.write(text({ sessions: ["fourth"] }));
   await outdated;
   expect(stored()).toEqual({ sessions: ["fourth"] });
-  expect(readdirSync(folder)).toEqual(["state.json"]);
+  // The one before stays, and nothing else.
+  expect(readdirSync(folder)).toEqual(["state.json", "state.json.previous"]);
+  expect(readFileSync(writer.previousFile, "utf8")).toBe('{"sessions":["second"]}');
 });
 
 test("a text in more pieces than one system call takes is written whole", async () => {

@@ -1,5 +1,5 @@
-import { renameSync } from "node:fs";
-import { link, open, rm } from "node:fs/promises";
+import { existsSync, linkSync, renameSync, rmSync } from "node:fs";
+import { link, open, rename, rm } from "node:fs/promises";
 import { isVelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import { isVelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
 import { temporaryName, writeFileAtomicSync, writeFileBeside } from "./atomic-file.ts";
@@ -20,11 +20,16 @@ export function writePersistedWorkbenchState(storageFile: string, document: obje
   writeFileAtomicSync(storageFile, JSON.stringify(document, null, 2));
 }
 
-/** Writes the workbench's document, at once or in the background; an older document never replaces a newer one. */
+/**
+ * Writes the workbench's document, at once or in the background; an older document never replaces a newer one. The one that
+ * it replaces stays beside it, for the day on which the file turns out to be damaged.
+ */
 export class WorkbenchStateWriter {
   /** The number of the newest write begun, and of the newest one that reached the file. */
   revision = 0;
   committedRevision = 0;
+  /** False while the stored document must not be kept: it is damaged, or holds keys in the clear. Holds for one write. */
+  keepsReplaced = true;
   readonly #target: string | (() => string);
 
   constructor(target: string | (() => string)) {
@@ -35,42 +40,65 @@ export class WorkbenchStateWriter {
     return typeof this.#target === "string" ? this.#target : this.#target();
   }
 
+  /** The document before the newest one. */
+  get previousFile(): string {
+    return `${this.storageFile}.previous`;
+  }
+
   write(text: readonly Buffer[]): void {
     this.revision += 1;
-    writeFileAtomicSync(this.storageFile, text);
-    this.committedRevision = this.revision;
+    const { storageFile } = this;
+    const replaced = temporaryName(storageFile);
+    try {
+      linkSync(storageFile, replaced);
+    } catch {
+      // The first write replaces nothing, and some disks know no second names.
+    }
+    try {
+      writeFileAtomicSync(storageFile, text);
+      this.committedRevision = this.revision;
+      if (this.keepsReplaced && existsSync(replaced)) renameSync(replaced, this.previousFile);
+      this.keepsReplaced = true;
+    } finally {
+      rmSync(replaced, { force: true });
+    }
   }
 
   /** A text that is still being put together gives way to every write begun since; null writes nothing. */
   async writeAsync(text: readonly Buffer[] | Promise<readonly Buffer[] | null>): Promise<void> {
     this.revision += 1;
-    const { revision, storageFile } = this;
+    const { revision, storageFile, previousFile } = this;
     const pieces = await text;
     if (!pieces) return;
     await writeFileBeside(storageFile, pieces, async (temporary) => {
-      // A large file takes long to free. Under a second name the old one outlives its replacement, to be freed elsewhere
-      // than on the event loop; the first write has none, and some disks know no second names.
       const replaced = temporaryName(storageFile);
       await link(storageFile, replaced).catch(() => {});
+      let isKept = false;
       try {
         await untilFree(() => {
           if (revision <= this.committedRevision) return;
           // Without a wait after the test: another write could come in between.
           renameSync(temporary, storageFile);
           this.committedRevision = revision;
+          isKept = this.keepsReplaced;
+          this.keepsReplaced = true;
         });
       } finally {
-        await removeWithoutWaiting(replaced);
+        if (isKept) await freeInBackground(previousFile, () => rename(replaced, previousFile).catch(() => {}));
+        await freeInBackground(replaced, () => rm(replaced, { force: true }));
       }
     });
   }
 }
 
-/** Returns when the name is gone. The disk frees an open file only as it is closed, and nobody need wait for that. */
-async function removeWithoutWaiting(path: string): Promise<void> {
+/**
+ * Runs an action that takes the file its last name. A large file takes long to free, which the disk does only as it is
+ * closed, and nobody need wait for that.
+ */
+async function freeInBackground(path: string, takeName: () => Promise<void>): Promise<void> {
   const file = await open(path).catch(() => undefined);
   try {
-    await rm(path, { force: true });
+    await takeName();
   } finally {
     // Nothing was written through it, so nothing is lost if this fails.
     file?.close().catch(() => {});

@@ -4,17 +4,28 @@ import { uniqueMoment } from "../../core/clock.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { hasSecretInTheClear } from "../../providers/settings/provider-secrets.ts";
+import { sessionEventRoot } from "../../sessions/state/session-events.ts";
 import { forgetAllSessions } from "../../sessions/threads/forget-session.ts";
-import { readStoredRecord, type StoredWorkbenchState, withValidMediaRecords } from "../document/read-document.ts";
+import {
+  readPersistedWorkbenchState,
+  readStoredRecord,
+  type StoredWorkbenchState,
+  withValidMediaRecords,
+} from "../document/read-document.ts";
+import { isStoredThread, withLoggedThreads } from "./logged-threads.ts";
 
 /** Brings the workbench back as the last run left it. Once, before anything else reads the host's state. */
 export function hydrate(host: CorvantaBackendHost): void {
   const source = [host.storageFile, host.legacyStorageFile].find((file) => file !== null && existsSync(file));
   const stored = source ? readStoredRecord(source) : undefined;
   const document = stored && withValidMediaRecords(stored);
-  const leftOut = document && tryToApply(host, document);
-  if (!leftOut) host.applyState({ velmoraMediaReceiptsBlocked: source !== undefined });
-  else {
+  const leftOut = document && tryToApply(host, () => withReadableThreads(host, document));
+  if (!leftOut) {
+    if (source) host.restoredFrom = recover(host);
+    else host.applyState({});
+    // What the last save knew of paid media is lost.
+    host.velmoraMediaReceiptsBlocked = source !== undefined;
+  } else {
     // Paid media is blocked by the start that finds its records damaged, and not for good.
     host.velmoraMediaReceiptsBlocked = document.velmoraMediaReceipts !== stored.velmoraMediaReceipts;
     host.velmoraMediaDraftOwnersBlocked = document.velmoraMediaDraftOwners !== stored.velmoraMediaDraftOwners;
@@ -27,10 +38,28 @@ export function hydrate(host: CorvantaBackendHost): void {
     if (!leftOut) host.unreadableFile = copy;
   }
   if (leftOut?.length) console.warn(`Invalid records of the stored workbench were left out: ${leftOut.join(", ")}.`);
+  host.workbenchStateWriter.keepsReplaced = leftOut !== undefined && leftOut !== null && !holdsOpenKeys(host);
 
   const hasPaused = host.pauseInterruptedSubmissions();
   if (isRepaired || source !== host.storageFile || !document) host.persist();
   else if (hasPaused || !isUpToDate(host, document) || holdsOpenKeys(host)) saveIfThereIsRoom(host);
+}
+
+/** A thread that is damaged in the document may be whole in its log. */
+function withReadableThreads(host: CorvantaBackendHost, document: StoredWorkbenchState): StoredWorkbenchState {
+  const { sessions = [] } = document;
+  const isWhole = Array.isArray(sessions) && sessions.every(isStoredThread);
+  return isWhole ? document : withLoggedThreads(document, sessionEventRoot(host));
+}
+
+/** Without its document the workbench comes back as the save before left it, completed by the logs of the threads. */
+function recover(host: CorvantaBackendHost): "previous" | "logs" | null {
+  const previous = readPersistedWorkbenchState(host.workbenchStateWriter.previousFile);
+  const withLogs = (document: StoredWorkbenchState) => withLoggedThreads(document, sessionEventRoot(host));
+  if (previous && tryToApply(host, () => withLogs(previous))) return "previous";
+  if (tryToApply(host, () => withLogs({})) && host.sessions.size > 0) return "logs";
+  host.applyState({});
+  return null;
 }
 
 /** A full disk must not lock the user out of a sound workbench. The save is tried again by itself. */
@@ -44,9 +73,9 @@ function saveIfThereIsRoom(host: CorvantaBackendHost): void {
 }
 
 /** Returns what was left out of the document; null when it is too broken to be applied. */
-function tryToApply(host: CorvantaBackendHost, document: StoredWorkbenchState): string[] | null {
+function tryToApply(host: CorvantaBackendHost, document: () => StoredWorkbenchState): string[] | null {
   try {
-    return host.applyState(document, { existingPersistedUser: true });
+    return host.applyState(document(), { existingPersistedUser: true });
   } catch (error) {
     // A failing disk says nothing about the document.
     if (error instanceof Error && "syscall" in error) throw error;

@@ -1,6 +1,6 @@
 import { isExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { isCount, isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
+import { isCount, isRecord, isText } from "../../../shared/rules.ts";
 import { sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
@@ -14,6 +14,7 @@ import { ifValid, type StoredRecords } from "../../core/storage/stored-records.t
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { withInterruptedWorkEnded } from "./interrupted-work.ts";
 import { restoreLegacySessionTitle } from "./legacy-title.ts";
+import { isStoredThread } from "./logged-threads.ts";
 
 /** Takes up the sessions of a document and everything that it keeps about each of them. */
 export function restoreSessions(host: CorvantaBackendHost, records: StoredRecords): void {
@@ -47,7 +48,7 @@ function readSession(
   records: StoredRecords,
   arrived: ReadonlyMap<string, ArrivedAnswer[]>,
 ): Session | null {
-  if (!isRecord(stored) || !isNonBlank(stored.id) || !Array.isArray(stored.messages)) return null;
+  if (!isStoredThread(stored)) return null;
   const defaults = buildEmptyInitialSession({
     id: stored.id,
     projectName: "current workspace",

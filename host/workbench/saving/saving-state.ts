@@ -16,6 +16,8 @@ export interface SavingState {
   readonly legacyStorageFile: string | null;
   /** Where this start has put a workbench that could not be read. */
   unreadableFile: string | null;
+  /** What this start has restored the workbench from instead: the document before, or the logs of the threads alone. */
+  restoredFrom: "previous" | "logs" | null;
   readonly workbenchStateWriter: WorkbenchStateWriter;
   readonly persistenceScheduler: PersistScheduler;
   readonly savedJson: JsonCache;
@@ -38,6 +40,7 @@ export function createSavingState(host: CorvantaBackendHost): SavingState {
     storageFile,
     legacyStorageFile: legacyRoot === storageRoot ? null : join(legacyRoot, fileName),
     unreadableFile: null,
+    restoredFrom: null,
     workbenchStateWriter: new WorkbenchStateWriter(storageFile),
     persistenceScheduler: new PersistScheduler(
       () => host.persist(),

@@ -1,0 +1,66 @@
+import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+
+const damages: [string, (content: Buffer) => Buffer][] = [
+  ["cut in half", (content) => content.subarray(0, content.length / 2)],
+  ["full of zeros", (content) => Buffer.alloc(content.length)],
+];
+const cases = damages.flatMap(([damage, apply]) =>
+  (["previous", "logs"] as const).map((source) => ({ damage, apply, source })),
+);
+
+/** A thread with a finished turn, a question that waits, and a prompt behind it. */
+async function usedWorkbench() {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const thread = await startScriptedHost();
+  const write = (path: string) => calling("write_file", { path, content: "text" });
+  await thread.ask("Make a file", write("a.txt"), { text: "Made." });
+  await thread.decide("approve");
+  await thread.ask("Make another", write("b.txt"), { text: "Made another." });
+  return thread;
+}
+
+test.each(cases)("a document $damage costs no thread: it comes back from the $source", async ({ apply, source }) => {
+  const thread = await usedWorkbench();
+  const { host, sessionId, workspace } = thread;
+  host.updateDesktopPreferences({ theme: "dark" });
+  await host.saved();
+  host.persist();
+  const { title, messages, executionHistory } = thread.session();
+  const told = messages.map(({ role, content }) => [role, content]);
+  const { storageFile, workbenchStateWriter } = host;
+  writeFileSync(storageFile, apply(readFileSync(storageFile)));
+  if (source === "logs") rmSync(workbenchStateWriter.previousFile);
+
+  await thread.restart();
+  expect(thread.host).toMatchObject({ restoredFrom: source, unreadableFile: expect.any(String) });
+  expect(thread.session()).toMatchObject({ title, workspacePath: workspace, executionHistory });
+  expect(thread.session().messages.map(({ role, content }) => [role, content])).toEqual(told);
+  expect(thread.host.getBootstrapData().recentSessions.map(({ id }) => id)).toEqual([sessionId]);
+  if (source === "previous") expect(thread.host.preferences.theme).toBe("dark");
+  await thread.decide("approve");
+  expect(thread.statuses()).toEqual(["completed", "completed"]);
+  expect(thread.session().messages.at(-1)?.content).toBe("Made another.");
+});
+
+test("what a thread did after the save before is told by its log, and its answered question isn't asked again", async () => {
+  const thread = await usedWorkbench();
+  thread.host.persist();
+  const { storageFile, workbenchStateWriter } = thread.host;
+  const earlier = readFileSync(storageFile);
+  await thread.decide("approve");
+  await thread.host.saved();
+  const { messages } = thread.session();
+  thread.host.disposed = true;
+  writeFileSync(storageFile, "");
+  writeFileSync(workbenchStateWriter.previousFile, earlier);
+
+  await thread.restart();
+  expect(thread.approval()).toBeNull();
+  expect(thread.statuses()).toEqual(["completed", "completed"]);
+  expect(thread.session().messages.map(({ content }) => content)).toEqual(messages.map(({ content }) => content));
+  // The damaged file must not take the place of the one that helped.
+  expect(readFileSync(thread.host.workbenchStateWriter.previousFile, "utf8")).toContain("Make another");
+});
