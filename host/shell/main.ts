@@ -28,11 +28,11 @@ import { createPhoneAgentExecute } from "./phone/phone-agent.ts";
 import { createPhoneAgentLog, PhoneAgentRuntime } from "./phone/phone-runtime.ts";
 import { answerPageRequests } from "./requests/page-requests.ts";
 import { createRequestDoor } from "./requests/register.ts";
+import { tellOfDamagedFiles } from "./start/damaged-files.ts";
 import { ensureDefaultCorvantaWorkspace } from "./start/default-workspace.ts";
 import { type DesktopExit, settleDesktopExit, shouldQuitAfterAllWindowsClosed } from "./start/exit-intent.ts";
 import { registerMediaSchemes } from "./start/media-schemes.ts";
 import { releaseAtQuit } from "./start/shutdown.ts";
-import { tellOfUnreadableWorkbench } from "./start/unreadable-workbench.ts";
 import { createRestartHooks } from "./updates/restart/restart-hooks.ts";
 import {
   completeUpdateRestart,
@@ -248,8 +248,6 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     if (!mainWindow.window) void mainWindow.createWindow();
   });
   void components?.startBackgroundDownloads();
-  tellOfUnreadableWorkbench(desktop, host).catch((error) =>
-    writeDebugLog(`The notice of an unreadable workbench failed: ${error}`),
-  );
+  tellOfDamagedFiles(desktop, host).catch((error) => writeDebugLog(`The notice of damaged files failed: ${error}`));
   return true;
 }

@@ -27,9 +27,9 @@ test("places can be saved again once the records can be opened", async () => {
   await host.importFieldSalesAccountsCsv(customers);
   const [site] = (await host.getFieldSalesData()).sites;
   const journal = join("field-sales", "replace-data-journal.json");
-  folderWith({ [journal]: "cut off" }, host.storageRoot);
+  folderWith({ [join(journal, "in the way")]: "" }, host.storageRoot);
   await expect(host.upsertFieldSalesSite({ ...site!, lng: 120 })).rejects.toThrow();
-  rmSync(join(host.storageRoot, journal));
+  rmSync(join(host.storageRoot, journal), { recursive: true });
   await host.upsertFieldSalesSite({ ...site!, lng: 121 });
   expect((await host.getFieldSalesData()).sites[0]).toMatchObject({ lng: 121 });
 });

@@ -1,8 +1,8 @@
-import { readFileSync, renameSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { ProviderSettings } from "../../../shared/providers/provider-settings.ts";
-import { uniqueMoment } from "../../core/clock.ts";
 import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
+import { setAside } from "../../core/storage/damaged-files.ts";
 import { noSecureStorage, type SecretBox } from "../../core/storage/secret-box.ts";
 import {
   mapProviderSecrets,
@@ -86,7 +86,7 @@ export class ProviderStore {
     } catch {
       // The error itself stays unsaid: it quotes the file, which may hold a key.
       this.#warn("The provider settings file is not valid; the defaults take its place.");
-      if (text !== undefined) renameSync(this.#file, `${this.#file}.corrupt-${uniqueMoment()}`);
+      if (text !== undefined) setAside(this.#file);
       return undefined;
     }
   }

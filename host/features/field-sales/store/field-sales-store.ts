@@ -7,6 +7,7 @@ import type {
   VisitStop,
 } from "../../../../shared/field-sales/records.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
+import type { HeldContent } from "../../../core/storage/damaged-files.ts";
 import { parseInSlices } from "./parse-in-slices.ts";
 import { createRecordFiles, type SyncFiles } from "./record-files.ts";
 
@@ -23,7 +24,20 @@ const files = {
 } as const satisfies Record<List, string>;
 const lists = Object.keys(files) as List[];
 
+const contents: Record<List, HeldContent> = {
+  accounts: { "zh-CN": "客户名单", "en-US": "The list of customers" },
+  sites: { "zh-CN": "客户地址", "en-US": "The customers' addresses" },
+  contacts: { "zh-CN": "客户联系人", "en-US": "The customers' contacts" },
+  opportunities: { "zh-CN": "客户商机", "en-US": "The customers' opportunities" },
+  visitPlans: { "zh-CN": "拜访计划", "en-US": "The visit plans" },
+  visitStops: { "zh-CN": "拜访计划的站点", "en-US": "The stops of the visit plans" },
+};
+
 const JOURNAL = "replace-data-journal.json";
+const interruptedChange = {
+  "zh-CN": "一次中断的客户导入的记录",
+  "en-US": "The record of an interrupted customer import",
+};
 
 export type FieldSalesStore = ReturnType<typeof createFieldSalesStore>;
 
@@ -36,25 +50,21 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
     fs: options.fs,
     outsideMessage: "Field Sales storage path is outside its root",
   });
-  /** Lists whose files hold no records. Their first write keeps what is there under another name. */
-  const damaged = new Set<List>();
 
   function read<Name extends List>(list: Name): FieldSalesData[Name] {
     const text = folder.readText(files[list]);
-    const records = text === null ? [] : parseRecords(text);
-    if (records) damaged.delete(list);
-    else damaged.add(list);
-    return (records ?? []) as FieldSalesData[Name];
+    const recovered = () => folder.recover(files[list], { parse: parseRecords, holds: contents[list] }) ?? [];
+    return (text === null ? [] : (tryToParse(text) ?? recovered())) as FieldSalesData[Name];
   }
 
-  function keepDamaged(list: List): void {
-    if (damaged.delete(list) && folder.has(files[list])) folder.moveAside(files[list]);
+  function putInPlace(list: List): void {
+    folder.keepPrevious(files[list]);
+    folder.putInPlace(files[list]);
   }
 
   function write<Name extends List>(list: Name, records: FieldSalesData[Name]): void {
     folder.prepare(files[list], records);
-    keepDamaged(list);
-    folder.putInPlace(files[list]);
+    putInPlace(list);
   }
 
   /** Replaces the stored records with the same ids, and appends the others. */
@@ -106,18 +116,14 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
   }
 
   function putAllInPlace(): void {
-    for (const list of lists) {
-      keepDamaged(list);
-      folder.putInPlace(files[list]);
-    }
+    for (const list of lists) putInPlace(list);
   }
 
   function undoReplacement(): void {
-    const journal: unknown = JSON.parse(folder.readText(JOURNAL) ?? "null");
-    if (!isRecord(journal) || !lists.every((list) => Array.isArray(journal[list]))) {
-      throw new Error("The Field Sales replacement journal can't be read");
-    }
-    prepareAll(journal as unknown as FieldSalesData);
+    // Each list is whole without it, though they may be of two times.
+    const journal = folder.recover(JOURNAL, { parse: parseJournal, holds: interruptedChange });
+    if (!journal) return;
+    prepareAll(journal);
     putAllInPlace();
     folder.remove(JOURNAL);
   }
@@ -179,15 +185,28 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
     },
     /** Whatever interrupts it, what remains is all old or all new. */
     replaceData,
-    clearAll: () =>
-      replaceData({ accounts: [], sites: [], contacts: [], opportunities: [], visitPlans: [], visitStops: [] }),
+    clearAll(): void {
+      replaceData({ accounts: [], sites: [], contacts: [], opportunities: [], visitPlans: [], visitStops: [] });
+      for (const list of lists) folder.forgetPrevious(files[list]);
+    },
   };
 }
 
-function parseRecords(text: string): CarriedRecord[] | null {
+function parseJournal(text: string): FieldSalesData {
+  const journal: unknown = JSON.parse(text);
+  if (isRecord(journal) && lists.every((list) => Array.isArray(journal[list]))) return journal as never;
+  throw new Error("The journal is damaged");
+}
+
+function parseRecords(text: string): CarriedRecord[] {
+  const records: unknown = JSON.parse(text);
+  if (areRecords(records)) return records;
+  throw new Error("The list of records is damaged");
+}
+
+function tryToParse(text: string): CarriedRecord[] | null {
   try {
-    const records: unknown = JSON.parse(text);
-    return areRecords(records) ? records : null;
+    return parseRecords(text);
   } catch {
     return null;
   }

@@ -1,5 +1,12 @@
 import * as nodeFiles from "node:fs";
-import { isAbsolute, join, relative, resolve } from "node:path";
+import { isAbsolute, relative, resolve } from "node:path";
+import {
+  keepPrevious,
+  previousFile,
+  type RecoveryOptions,
+  recoverFile,
+  setAside,
+} from "../../../core/storage/damaged-files.ts";
 import { untilFreeSync } from "../../../core/storage/until-free.ts";
 
 /** What the records need of a file system. */
@@ -60,9 +67,12 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
       putInPlace(name);
     },
     remove: (name: string) => fs.rmSync(pathOf(name), { force: true }),
+    keepPrevious: (name: string) => keepPrevious(pathOf(name)),
+    forgetPrevious: (name: string) => fs.rmSync(previousFile(pathOf(name)), { force: true }),
+    recover: <Value>(name: string, options: RecoveryOptions<Value>): Value | null => recoverFile(pathOf(name), options),
     /** Keeps a file that can't be read from being written over. */
     moveAside(name: string): void {
-      fs.renameSync(pathOf(name), join(root, `${name}.corrupt-${Date.now()}`));
+      setAside(pathOf(name));
     },
   };
 }

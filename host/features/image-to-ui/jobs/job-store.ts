@@ -1,8 +1,9 @@
-import { lstatSync, mkdirSync, readFileSync, renameSync } from "node:fs";
+import { lstatSync, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { IMAGE_TO_UI_CODES, IMAGE_TO_UI_PHASES, type ImageToUiJobStatus } from "../../../../shared/image-to-ui/jobs.ts";
 import { isOneOf, isRecord, isSafeInteger } from "../../../../shared/rules.ts";
 import { writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
+import { setAside } from "../../../core/storage/damaged-files.ts";
 import { ImageToUiError } from "../failure.ts";
 import { isImageToUiId } from "../ids.ts";
 import { checkImageToUiPath } from "../projects/path-guard.ts";
@@ -71,9 +72,7 @@ export class ImageToUiJobs {
       const jobs = found.size > MAX_BYTES ? null : parseJobs(readFileSync(this.#path, "utf8"));
       if (jobs) return jobs;
       // The list only tells how jobs went: without it the next one can run all the same.
-      const aside = `${this.#path}.corrupt-${Date.now()}`;
-      renameSync(this.#path, aside);
-      console.warn(`[image-to-ui] The list of jobs was damaged and is now ${aside}.`);
+      setAside(this.#path);
       return [];
     } catch (cause) {
       throw storageError("The jobs file could not be read", cause);

@@ -8,7 +8,10 @@ import { articleIdOfSource, type KnowledgeSourceRecord } from "./source-record.t
 export type ClearedArticles = Record<string, string>;
 
 const clearedFile = (vaultDir: string) =>
-  queuedJsonFile<ClearedArticles>(join(sourcesFolder(vaultDir), "cleared.json"), { empty: () => ({}) });
+  queuedJsonFile<ClearedArticles>(join(sourcesFolder(vaultDir), "cleared.json"), {
+    empty: () => ({}),
+    recovery: { holds: { "zh-CN": "已清除文档的来源记录", "en-US": "Where cleared documents came from" } },
+  });
 
 export const readClearedArticles = (vaultDir: string): Promise<ClearedArticles> => clearedFile(vaultDir).read();
 

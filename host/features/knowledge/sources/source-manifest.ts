@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
+import { isRecord } from "../../../../shared/rules.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { queuedJsonFile } from "../../../core/storage/queued-json-file.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
@@ -23,6 +24,11 @@ export const sourcesFolder = (vaultDir: string): string => join(vaultDir, ".sour
 const manifestFile = (vaultDir: string) =>
   queuedJsonFile<SourceManifest>(join(sourcesFolder(vaultDir), "manifest.json"), {
     empty: () => ({ version: 1, updatedAt: "", sources: [] }),
+    parse: (stored) => {
+      if (!isRecord(stored) || !Array.isArray(stored.sources)) throw new Error("The list of documents is damaged");
+      return stored as unknown as SourceManifest;
+    },
+    recovery: { holds: { "zh-CN": "知识库的文档列表", "en-US": "The knowledge base's list of documents" } },
   });
 
 export async function readSourceManifest(vaultDir: string): Promise<SourceManifest> {

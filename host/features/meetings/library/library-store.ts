@@ -2,13 +2,20 @@ import { existsSync } from "node:fs";
 import { lstat, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { MAX_AUDIO_BYTES } from "../../../../shared/meetings/audio-formats.ts";
-import type { AudioImport, InMeeting, MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import {
+  type AudioImport,
+  type InMeeting,
+  type MeetingLibraryEntry,
+  MeetingRecordingManifest,
+} from "../../../../shared/meetings/records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { recoverFile } from "../../../core/storage/damaged-files.ts";
 import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
 import {
   buildMeetingDirName,
+  manifestPath,
   readRecordingSidecar,
   requireAudioType,
   requireMeetingDir,
@@ -19,7 +26,7 @@ import {
   writeManifest,
   writeTranscript,
 } from "../meeting-folder.ts";
-import { describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
+import { describeSound, describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
 import { Refusal, resultOf } from "../results.ts";
 import { isValidMeetingName, sanitizeImportDirName } from "./meeting-names.ts";
 
@@ -32,6 +39,18 @@ const resolveTranscriptPath = (meetingDir: string) =>
 
 export type MeetingLibraryStore = ReturnType<typeof createMeetingLibraryStore>;
 
+/** A damaged manifest costs no meeting that has its sound. */
+function restored(meetingDir: string, error: unknown): MeetingRecordingManifest {
+  const path = manifestPath(meetingDir);
+  const sound = existsSync(path) && describeSound(meetingDir);
+  const name = basename(meetingDir);
+  const holds = { "zh-CN": `会议“${name}”的信息`, "en-US": `The details of the meeting “${name}”` };
+  const parse = (text: string) => MeetingRecordingManifest.parse(JSON.parse(text));
+  const manifest = sound && recoverFile(path, { parse, holds, rebuild: () => sound });
+  if (manifest) return manifest;
+  throw error;
+}
+
 /** The meetings on disk. It keeps nothing in memory, since the user may change the folders at any time. */
 export function createMeetingLibraryStore(
   root: string,
@@ -42,7 +61,7 @@ export function createMeetingLibraryStore(
 
   async function entryOf(name: string): Promise<MeetingLibraryEntry> {
     const meetingDir = join(root, name);
-    const unfinished = !isRecordingInto(meetingDir) && (await describeUnfinishedRecording(meetingDir));
+    const unfinished = !isRecordingInto(meetingDir) && describeUnfinishedRecording(meetingDir);
     if (unfinished) {
       try {
         writeManifest(meetingDir, unfinished);
@@ -53,7 +72,7 @@ export function createMeetingLibraryStore(
       }
     }
     const { startedAt, durationMs, sizeBytes, mimeType, segments, kbImportedAt, sourceId } =
-      unfinished || (await readRecordingSidecar(meetingDir));
+      unfinished || (await readRecordingSidecar(meetingDir).catch((error) => restored(meetingDir, error)));
     return {
       meetingDir,
       name,
@@ -86,7 +105,7 @@ export function createMeetingLibraryStore(
     const meetingDir = join(root, name);
     if (existsSync(meetingDir)) throw new Refusal("已存在同名录音");
     // Until a recording has its manifest, only its folder's name keeps it in the library.
-    const unfinished = await describeUnfinishedRecording(oldDir);
+    const unfinished = describeUnfinishedRecording(oldDir);
     if (unfinished) writeManifest(oldDir, unfinished);
     await rename(oldDir, meetingDir);
     for (const extension of [".md", ".vtt"] as const) {

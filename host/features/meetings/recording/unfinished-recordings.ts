@@ -1,18 +1,23 @@
-import { existsSync } from "node:fs";
-import { readdir, stat } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { existsSync, readdirSync, statSync } from "node:fs";
+import { basename, extname, join } from "node:path";
+import { AUDIO_MIME_TYPES } from "../../../../shared/meetings/audio-formats.ts";
 import { type MeetingRecordingManifest, SEGMENT_ROLL_INTERVAL_MS } from "../../../../shared/meetings/records.ts";
 import { manifestPath, startOfMeetingDirName } from "../meeting-folder.ts";
 
 /** The manifest that a kill or a full disk has kept from a recording; null for any other folder. */
-export async function describeUnfinishedRecording(meetingDir: string): Promise<MeetingRecordingManifest | null> {
+export function describeUnfinishedRecording(meetingDir: string): MeetingRecordingManifest | null {
   const start = startOfMeetingDirName(basename(meetingDir));
-  if (!start || existsSync(manifestPath(meetingDir))) return null;
-  const names = (await readdir(meetingDir)).filter((name) => /^segment-\d+\.webm$/.test(name)).sort();
-  const files = await Promise.all(names.map(async (file) => ({ file, stats: await stat(join(meetingDir, file)) })));
+  return !start || existsSync(manifestPath(meetingDir)) ? null : describeSound(meetingDir, /^segment-\d+\.webm$/);
+}
+
+/** A manifest from what a meeting's folder and its files of sound tell; null without sound. */
+export function describeSound(meetingDir: string, fileName = /^segment-\d+\.\w+$/): MeetingRecordingManifest | null {
+  const names = readdirSync(meetingDir).filter((name) => fileName.test(name) && AUDIO_MIME_TYPES.has(extname(name)));
+  const files = names.sort().map((file) => ({ file, stats: statSync(join(meetingDir, file)) }));
   const recorded = files.filter(({ stats }) => stats.size > 0);
   const last = recorded.at(-1);
   if (!last) return null;
+  const start = startOfMeetingDirName(basename(meetingDir)) ?? recorded[0]!.stats.mtime;
 
   // The last write tells when the recording ended, unless the folder has been copied since.
   const untilLastWrite = Math.round(last.stats.mtimeMs - start.getTime());
@@ -24,5 +29,11 @@ export async function describeUnfinishedRecording(meetingDir: string): Promise<M
     return { file, startOffsetMs, durationMs: lengthMs, sizeBytes: stats.size };
   });
   const sizeBytes = segments.reduce((sum, segment) => sum + segment.sizeBytes, 0);
-  return { startedAt: start.toISOString(), durationMs, sizeBytes, mimeType: "audio/webm", segments };
+  return {
+    startedAt: start.toISOString(),
+    durationMs,
+    sizeBytes,
+    mimeType: AUDIO_MIME_TYPES.get(extname(last.file))!,
+    segments,
+  };
 }

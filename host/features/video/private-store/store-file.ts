@@ -3,6 +3,7 @@ import { join, resolve } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { createSerialQueue, type SerialQueue } from "../../../../shared/serial-queue.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { keepPrevious, recoverFile } from "../../../core/storage/damaged-files.ts";
 import { assertExistingPathHasNoSymbolicLinks, assertNoSymbolicLinks, isNotFound } from "../files/link-free-path.ts";
 import type { VideoCorvantaAttachmentRecord } from "./attachment-bindings.ts";
 import type { VideoCorvantaRenderRecord } from "./render-records.ts";
@@ -23,7 +24,9 @@ export interface StoreFile {
 
 const mutationQueuesByRoot = new Map<string, SerialQueue>();
 
-/** A damaged file makes every operation fail, and is never overwritten. */
+const holds = { "zh-CN": "品牌视频的附件和渲染记录", "en-US": "The attachments and renders of branded videos" };
+
+/** A file of another release makes every operation fail, and is never overwritten. */
 export function openStoreFile(folder: string): StoreFile {
   const root = resolve(folder);
   const statePath = join(root, "private-store.json");
@@ -34,6 +37,7 @@ export function openStoreFile(folder: string): StoreFile {
     await assertExistingPathHasNoSymbolicLinks(root);
     await mkdir(root, { recursive: true, mode: 0o700 });
     await assertNoSymbolicLinks(root);
+    keepPrevious(statePath);
     await writeFileAtomic(statePath, JSON.stringify(state), { mode: 0o600 });
   }
 
@@ -54,8 +58,9 @@ async function readState(statePath: string): Promise<VideoCorvantaPrivateStoreSt
   try {
     state = JSON.parse(await readFile(statePath, "utf8"));
   } catch (error) {
-    if (isNotFound(error)) return { version: 1, attachments: [], renders: [] };
-    throw error;
+    if (!isNotFound(error) && !(error instanceof SyntaxError)) throw error;
+    state = error instanceof SyntaxError ? recoverFile<unknown>(statePath, { parse: JSON.parse, holds }) : null;
+    if (state === null) return { version: 1, attachments: [], renders: [] };
   }
   if (!isRecord(state) || state.version !== 1 || !Array.isArray(state.attachments) || !Array.isArray(state.renders))
     throw new Error("Video Corvanta private store has an unsupported format");

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import { z } from "zod";
 import { writeFileAtomicSync } from "../../../../core/storage/atomic-file.ts";
+import { recoverFile } from "../../../../core/storage/damaged-files.ts";
 import { isReminderOffset } from "../../items/item-rules.ts";
 import { acquireReminderDedupFileLock } from "./owned-folder-lock.ts";
 
@@ -31,6 +32,11 @@ export interface DedupEntries {
   snoozes: Map<string, StoredSnooze>;
 }
 
+const holds = {
+  "zh-CN": "日程提醒的记录（有些提醒可能会再响一次）",
+  "en-US": "The record of given reminders (some may come once more)",
+};
+
 /**
  * While the file can't be read or written, every operation gives its fallback: no reminder is better than one twice. Each
  * reads it anew, so that a disk that was full for a moment doesn't silence the reminders that follow.
@@ -40,6 +46,8 @@ export class FileReminderDedupPersistence {
 
   constructor(filePath: string) {
     this.#filePath = filePath;
+    // A file that is no JSON would silence the reminders for good.
+    if (existsSync(filePath)) recoverFile<unknown>(filePath, { parse: JSON.parse, holds });
   }
 
   /** Reads the file under its lock, and writes what `work` has changed. Any failure gives the fallback. */

@@ -1,0 +1,77 @@
+import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+import { createSerialQueue } from "../../../shared/serial-queue.ts";
+import { textReader } from "../../../shared/text/texts.ts";
+import { type DamagedFile, damagedFileFound, takeDamagedFiles } from "../../core/storage/damaged-files.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+
+const texts = {
+  workbench: { "zh-CN": "工作台的数据文件已损坏", "en-US": "Your workbench's file was damaged" },
+  previous: {
+    "zh-CN":
+      "Corvanta 已从上一次保存的副本和各对话自己的记录恢复了工作台。最后一刻改过的设置可能需要重新设置。损坏的文件保留在：",
+    "en-US":
+      "Corvanta has restored the workbench from the save before and from the threads' own logs. A setting that you changed last may need to be changed again. The damaged file is kept:",
+  },
+  logs: {
+    "zh-CN":
+      "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置和制作中的短剧不在其中，请检查设置。损坏的文件保留在：",
+    "en-US":
+      "Corvanta has restored your threads from their own logs. These don't hold the names that you gave them, your settings or your dramas, so check the settings. The damaged file is kept:",
+  },
+  empty: {
+    "zh-CN": "没有可以恢复的内容，Corvanta 从空白工作台开始。损坏的文件保留在：",
+    "en-US":
+      "There was nothing to restore it from, so Corvanta has started with an empty one. The damaged file is kept:",
+  },
+  others: { "zh-CN": "有数据文件已损坏", "en-US": "Damaged files were found" },
+  restored: {
+    "zh-CN": "{content}：已恢复，最后一次改动可能需要重做。",
+    "en-US": "{content}: restored. The last change may need to be made again.",
+  },
+  lost: {
+    "zh-CN": "{content}：无法恢复，从空白开始。如有备份，可以用它恢复。",
+    "en-US": "{content}: couldn't be restored and starts empty. If you have a backup, you can restore it from there.",
+  },
+  kept: { "zh-CN": "损坏的文件保留在：", "en-US": "The damaged files are kept:" },
+  show: { "zh-CN": "在文件夹中显示", "en-US": "Show in folder" },
+  goOn: { "zh-CN": "继续", "en-US": "Continue" },
+};
+
+type Desktop = Pick<DesktopRuntime, "dialogs" | "system" | "application">;
+
+/** Says of each damaged file what it held, what has come back all the same, and where it lies now: from now on, too. */
+export async function tellOfDamagedFiles(desktop: Desktop, host: CorvantaBackendHost): Promise<void> {
+  const { unreadableFile, restoredFrom } = host;
+  const inTurn = createSerialQueue();
+  // Without the document before, the user's own choice of language is lost.
+  const ofSystem: Language = desktop.application.locale.startsWith("en") ? "en-US" : "zh-CN";
+  const language = () => (unreadableFile && restoredFrom !== "previous" ? ofSystem : host.preferences.language);
+  const t = textReader(texts, language);
+
+  async function tell(title: string, message: string, files: string[]): Promise<void> {
+    const buttons = [t("show"), t("goOn")];
+    const detail = files.join("\n");
+    const pressed = await desktop.dialogs.ask({ title, message, detail, buttons, defaultButton: 1, cancelButton: 1 });
+    if (pressed === 0) await desktop.system.revealPath(files[0]!);
+  }
+  const lineOf = ({ holds, isRestored }: DamagedFile) =>
+    t(isRestored ? "restored" : "lost", { content: holds[language()] });
+  const tellOfOthers = () =>
+    inTurn(async () => {
+      const files = takeDamagedFiles();
+      if (files.length === 0) return;
+      const message = [...files.map(lineOf), t("kept")].join("\n");
+      await tell(
+        t("others"),
+        message,
+        files.map(({ keptAt }) => keptAt),
+      );
+    });
+
+  damagedFileFound.on(() => {
+    tellOfOthers().catch((error) => console.warn("The notice of damaged files failed.", error));
+  });
+  if (unreadableFile) await inTurn(() => tell(t("workbench"), t(restoredFrom ?? "empty"), [unreadableFile]));
+  await tellOfOthers();
+}

@@ -1,0 +1,94 @@
+import { cpSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { takeDamagedFiles } from "../../core/storage/damaged-files.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { openAgenda } from "../../features/agenda/agenda.fixture.ts";
+import { importMeeting, succeeded } from "../../features/meetings/meetings.fixture.ts";
+import { createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+
+const damages: [string, (content: Buffer) => Buffer][] = [
+  ["cut in half", (content) => content.subarray(0, content.length / 2)],
+  ["full of zeros", (content) => Buffer.alloc(content.length)],
+];
+
+const customersOf = (...names: string[]) =>
+  ["公司,行业,分级,阶段,地址", ...names.map((name) => `${name},物流,A,意向,深圳市福田区`)].join("\n");
+
+/** A little of everything that a feature keeps in files of its own, in two steps. */
+async function useEverything(folder: string): Promise<void> {
+  const { host, add } = openAgenda(folder);
+  const documents = folderWith({ "plan.md": "# Plan", "notes.md": "# Notes" });
+  for (const [name, customer] of [
+    ["plan", "甲"],
+    ["notes", "乙"],
+  ]) {
+    await host.normalizeLlmWikiSources({ paths: [join(documents, `${name}.md`)] });
+    await host.importFieldSalesAccountsCsv(customersOf(customer!));
+    await importMeeting(host, `${name}.mp3`);
+    await add({ title: name! });
+  }
+  // The list of documents is written once more, whole.
+  await host.normalizeLlmWikiSources({ paths: [join(documents, "plan.md")] });
+  const { sites } = await host.getFieldSalesData();
+  await host.createVisitPlanFromSites("拜访", [sites[0]!.id]);
+  await host.saved();
+  await host.dispose();
+}
+
+/** What the user sees of it. */
+async function look(host: CorvantaBackendHost) {
+  const { accounts, sites, visitPlans } = await host.getFieldSalesData();
+  const { sources } = await host.getLlmWikiSourceNormalizerSnapshot();
+  const { items, quarantined } = await host.agendaStore.list();
+  return {
+    documents: sources.length,
+    customers: accounts.length,
+    sites: sites.length,
+    plans: visitPlans.length,
+    meetings: succeeded(await host.meetingLibrary.list()).entries.length,
+    items: items.length + quarantined.length,
+  };
+}
+
+/** For each file what it may cost: what was changed last, since the copy is of the time before. */
+const cost: Record<string, Partial<Awaited<ReturnType<typeof look>>>> = {
+  "accounts.json": { customers: 1 },
+  "sites.json": { sites: 1 },
+  "visit-plans.json": { plans: 0 },
+};
+
+test("a damaged file costs a feature no more than its last change, and is kept and told", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const used = createTestFolder();
+  await useEverything(used);
+  const files = readdirSync(used, { recursive: true, encoding: "utf8" })
+    // The workbench itself and the settings of providers, which it holds too, have tests of their own.
+    .filter((name) => name.endsWith(".json") && !/workbench-state|provider-settings/.test(name));
+  expect(files.length).toBeGreaterThan(8);
+  const whole = await look(createTestHost(copyOf(used)));
+  for (const file of files) {
+    for (const [damage, apply] of damages) {
+      const folder = copyOf(used);
+      const path = join(folder, file);
+      const damaged = apply(readFileSync(path));
+      writeFileSync(path, damaged);
+      const host = createTestHost(folder);
+      const where = `${file}, ${damage}`;
+      expect(await look(host), where).toEqual({ ...whole, ...cost[basename(file)] });
+      const told = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(folder));
+      expect(
+        told.map(({ keptAt }) => readFileSync(keptAt).equals(damaged)),
+        where,
+      ).toEqual([true]);
+      expect(await look(host), where).toEqual({ ...whole, ...cost[basename(file)] });
+    }
+  }
+});
+
+function copyOf(folder: string): string {
+  const copy = createTestFolder();
+  cpSync(folder, copy, { recursive: true });
+  return copy;
+}
