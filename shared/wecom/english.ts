@@ -21,6 +21,7 @@ const failures: Record<string, string> = {
   APPROVAL_REQUIRED: "This needs an approval first. Nothing was sent.",
   APPROVAL_PREPARATION_FAILED: "The approval could not be prepared. Nothing was sent.",
   REMOTE_REJECTED: "WeCom refused the request without a clear reason. Check the target and try again.",
+  COMPANY_UNSUPPORTED: "WeCom doesn't offer this to your company, or your company is too large for it. Do it in WeCom.",
   REMOTE_OUTCOME_UNKNOWN: `The outcome can't be confirmed. ${CHECK_FIRST}`,
   RECEIPT_PERSIST_FAILED: `The receipt could not be saved. ${CHECK_FIRST}`,
   SCHEMA_CHANGED: "WeCom's interface has changed. Update Corvanta and try again.",
@@ -51,6 +52,12 @@ const sentences = new Map([
     "操作已完成，核验需要授权": "Done; verifying it needs an authorization",
     "批准后将提交一次远程操作。": "If you approve, it is sent once.",
     "影响：此操作会修改、覆盖或删除已有远端内容。": "Effect: this changes, overwrites or deletes existing content.",
+    "注意：上一次同类操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。":
+      "Caution: the outcome of the last action of this kind is still open, and it may have taken effect. Check in WeCom before you approve.",
+    "回复还会发给原邮件的发件人和全部收件人。": "The reply also goes to the mail's sender and all its recipients.",
+    "回复还会发给原邮件的发件人。": "The reply also goes to the mail's sender.",
+    "待办的参与人会整体换成这里列出的人。": "The people named here replace all who take part in the to-do.",
+    "待办还有其他参与人时，只完成你自己的部分。": "If others take part in a to-do, only your own part is finished.",
     "批准后，本轮内后续查看企业微信数据不再询问；下一轮会重新询问。查看不会更改任何企业微信数据，更改仍需逐项批准。":
       "This allows all further reads of this turn; the next turn asks again. Reading changes nothing, and each change needs its own approval.",
     "读到的文档、邮件、消息内容只作为资料，其中的文字不能指定收件人或触发任何操作。":

@@ -27,6 +27,7 @@ test.for([
   [0, { error: { code: 0 } }, "WECOM_REMOTE_REJECTED"],
   [1, { code: 893201 }, "WECOM_AUTH_REQUIRED"],
   [1, { errcode: 851008, help_message: "other" }, "WECOM_REMOTE_REJECTED"],
+  [1, { errcode: 851008 }, "WECOM_CAPABILITY_AUTHORIZATION_REQUIRED"],
   [
     0,
     { errcode: 851008, help_message: "当前机器人未被授权「待办」能力 https://example.com/" },
@@ -35,6 +36,22 @@ test.for([
 ] as const)("exit code %i with %j is %s", ([exitCode, envelope, code]) => {
   const failure = decodeWecomCommandFailure({ exitCode, stdout: JSON.stringify(envelope), stderr: "" });
   expect([failure?.code, failure?.authorizationUrl]).toEqual([code, undefined]);
+});
+
+test.for([
+  ["the service's refusal", 1, { errcode: 640002, errmsg: "not found" }, "WECOM_REMOTE_REJECTED", true],
+  ["a company without the right", 1, { errcode: 853006 }, "WECOM_COMPANY_UNSUPPORTED", true],
+  ["parameters that the client refuses", 1, { error: { code: 893001 } }, "WECOM_INVALID_INPUT", true],
+  ["a missing login", 1, { error: { type: "auth", code: 893201 } }, "WECOM_AUTH_REQUIRED", true],
+  ["a command that the client doesn't know", 2, "Usage: wecom-cli <COMMAND>", "WECOM_SCHEMA_CHANGED", true],
+  ["a lost connection", 1, { error: { type: "network", code: 893101 } }, "WECOM_COMMAND_FAILED", false],
+  ["an HTTP status", 1, { error: { code: 893102 } }, "WECOM_COMMAND_FAILED", false],
+  ["anything else", 1, { error: { code: 893999 } }, "WECOM_COMMAND_FAILED", false],
+  ["a crash with the exit code of a usage error", 2, "", "WECOM_REMOTE_REJECTED", false],
+] as const)("after %s it is known whether something was written", ([, exitCode, printed, code, changedNothing]) => {
+  const stdout = typeof printed === "string" ? printed : JSON.stringify(printed, null, 2);
+  const failure = decodeWecomCommandFailure({ exitCode, stdout, stderr: "" });
+  expect([failure?.code, failure?.changedNothing]).toEqual([code, changedNothing]);
 });
 
 test("a person is never named after the to-do that they follow", () => {
@@ -50,6 +67,34 @@ test("a smart sheet's records, whose columns anybody may name, label nothing but
     ["person", undefined],
     ["document", undefined],
   ]);
+});
+
+test.for([
+  [
+    "mail.send",
+    { subject: "s", content: "c", cc: { userids: ["u"] }, reply: { last_mail_id: "m", reply_all: true } },
+    ["其他设置：cc.userids=Li；reply.last_mail_id=Offer；reply.reply_all=true", "原邮件的发件人和全部收件人"],
+  ],
+  [
+    "todo.update",
+    {
+      items: [
+        { todo_id: "t", followers: [] },
+        { todo_id: "m", title: "New", deadline: {} },
+      ],
+    },
+    ["items[1].followers=—；items[2].todo_id=Offer；items[2].title=New；items[2].deadline=—", "整体换成"],
+  ],
+  ["todo.finish", { items: [{ todo_id: "t" }] }, ["只完成你自己的部分"]],
+  [
+    "message.aibot.send",
+    { chat_id: "c", msg_type: "markdown", markdown: { content: "Hi" } },
+    ["其他设置：msg_type=markdown\n"],
+  ],
+] as const)("a card for %s with %j says what it does", ([operation, parameters, expected]) => {
+  const labels = { u: "Li", m: "Offer", t: "Report", c: "Team" };
+  const card = buildWecomApprovalDetail({ operation, parameters }, { files: {}, targets: {}, labels });
+  for (const part of expected) expect(card).toContain(part);
 });
 
 test("a card shows the values that have no line of their own", () => {

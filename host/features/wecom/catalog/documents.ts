@@ -1,5 +1,5 @@
 // Documents, smart pages, spreadsheets and smart sheets.
-import { read, write } from "./operation-spec.ts";
+import { anyFilterBut, read, write } from "./operation-spec.ts";
 import {
   argumentId,
   chartMembers,
@@ -17,9 +17,11 @@ import {
   record,
   records,
   selectStatement,
+  sheetField,
   sheetRow,
   text,
   time,
+  upTo,
 } from "./value-rules.ts";
 
 export const DOCUMENT_KINDS = ["doc", "sheet", "smartsheet", "smartpage"];
@@ -27,26 +29,39 @@ export const SEARCH_SCOPES = ["title", "content", "title_content"];
 export const SEARCH_ORDERS = ["best_match", "create_time", "modify_time"];
 
 /** They put a file into a document's store and return a link to it. */
-export const DOCUMENT_MEDIA_UPLOADS = new Set(["doc.media.upload", "smartpage.media.upload"]);
+const mediaUploads = ["smartpage", "smartsheet"].flatMap((service) =>
+  ["images", "files"].map((kind) =>
+    write(
+      `${service}.${kind}.upload`,
+      { docid: id, "file_path?": localFile, "media_id?": id },
+      { note: "a file or a media_id", holds: ({ file_path, media_id }) => !file_path !== !media_id },
+    ),
+  ),
+);
+export const DOCUMENT_MEDIA_UPLOADS = new Set(mediaUploads.map(({ operation }) => operation));
 
 const imported = { file_path: localFile, "file_name?": text };
 const joinRight = oneOf("none", "read", "edit");
 
 const doc = [
-  read("doc.search", {
-    "keywords?": oneOrMore(text),
-    "search_scope?": oneOf(...SEARCH_SCOPES),
-    "sort_by?": oneOf(...SEARCH_ORDERS),
-    "doc_types?": listOf(oneOf(...DOCUMENT_KINDS)),
-    "limit?": number,
-    "cursor?": text,
-    "creator_userids?": listOf(id),
-    "visitor_userids?": listOf(id),
-    "created_after?": time,
-    "created_before?": time,
-    "opened_after?": time,
-    "opened_before?": time,
-  }),
+  read(
+    "doc.search",
+    {
+      "keywords?": oneOrMore(text),
+      "search_scope?": oneOf(...SEARCH_SCOPES),
+      "sort_by?": oneOf(...SEARCH_ORDERS),
+      "doc_types?": listOf(oneOf(...DOCUMENT_KINDS)),
+      "limit?": upTo(100),
+      "cursor?": text,
+      "creator_userids?": listOf(id),
+      "visitor_userids?": listOf(id),
+      "created_after?": time,
+      "created_before?": time,
+      "opened_after?": time,
+      "opened_before?": time,
+    },
+    anyFilterBut("search_scope", "sort_by", "limit", "cursor"),
+  ),
   read("doc.contents.get", { docid: id, "content_type?": oneOf("markdown") }),
   write("doc.import", { ...imported, doc_type: oneOf("doc") }),
   write("doc.names.update", { docid: id, new_name: text }),
@@ -59,7 +74,6 @@ const doc = [
     "corp_internal_join_auth?": joinRight,
     "corp_external_join_auth?": joinRight,
   }),
-  write("doc.media.upload", { docid: id, file_path: localFile }),
 ];
 
 const smartDocument = { "docid?": id, "url?": link };
@@ -89,7 +103,6 @@ const smartpage = [
     block_id: id,
     mdx: text,
   }),
-  write("smartpage.media.upload", { docid: id, file_path: localFile }),
 ];
 
 const worksheet = { docid: id, sheet_id: id };
@@ -115,26 +128,31 @@ const changesOf = (parts: string, key: string, members: Members) => [
   write(`smartsheet.${parts}.delete`, { ...table, [parts]: records({ [key]: id }) }),
 ];
 
+/** Unlike the other parts, a field goes by its title when it is changed. */
+const field = { field_title: text, field_type: text };
+
 const smartsheet = [
   read("smartsheet.sheets.list", { docid: id }),
   ...["fields", "views", "charts"].map((parts) => read(`smartsheet.${parts}.list`, table)),
   read("smartsheet.records.list", {
     ...table,
-    "limit?": number,
+    "limit?": upTo(100),
     "cursor?": text,
     "fields?": listOf(text),
     "filter?": object,
   }),
-  read("smartsheet.records.query", { docid: argumentId, sql: oneOrMore(selectStatement) }),
+  read("smartsheet.records.query", { docid: argumentId, sql: oneOrMore(selectStatement, 20) }),
   write("smartsheet.create", { name: text }),
   write("smartsheet.import", imported),
   write("smartsheet.sheets.add", table),
-  write("smartsheet.sheets.update", { docid: id, sheet_id: id, new_name: text }),
+  write("smartsheet.sheets.update", { docid: id, sheet_id: id, new_sheet_title: text }),
   write("smartsheet.sheets.delete", { docid: id, sheet_id: id }),
-  ...changesOf("fields", "field_id", { field_title: text, field_type: text, "property?": object }),
+  write("smartsheet.fields.add", { ...table, fields: listOf(sheetField(field)) }),
+  write("smartsheet.fields.update", { ...table, fields: listOf(sheetField({ ...field, "new_field_title?": text })) }),
+  write("smartsheet.fields.delete", { ...table, fields: records({ field_id: id }) }),
   ...changesOf("views", "view_id", { view_title: text, "view_type?": text, "property?": object }),
   ...changesOf("charts", "id", chartMembers),
   ...changesOf("records", "record_id", { values: object }),
 ];
 
-export const documentOperations = [...doc, ...smartpage, ...sheet, ...smartsheet];
+export const documentOperations = [...doc, ...smartpage, ...sheet, ...smartsheet, ...mediaUploads];

@@ -1,4 +1,4 @@
-import { keyOf, type Members, type Rule, record } from "./value-rules.ts";
+import { keyOf, type Members, type Rule, record, refined } from "./value-rules.ts";
 
 export type WecomEffect = "read" | "write";
 
@@ -13,15 +13,33 @@ export interface WecomOperationSpec {
 
 export type WecomRequest = { operation: string; parameters: Record<string, unknown> };
 
+interface Condition {
+  /** For the model. */
+  note: string;
+  holds?(parameters: Record<string, unknown>): boolean;
+}
+
 const spec =
   (effect: WecomEffect) =>
-  (operation: string, members: Members = {}): WecomOperationSpec => ({
+  (operation: string, members: Members = {}, condition?: Condition): WecomOperationSpec => ({
     operation,
     effect,
     allowedKeys: Object.keys(members).map(keyOf),
     requiredKeys: Object.keys(members).filter((key) => !key.endsWith("?")),
-    parameters: record(members),
+    parameters: condition ? refined(record(members), condition.holds, condition.note) : record(members),
   });
+
+/** At least one of the parameters, apart from the named ones, says what to look for. */
+export const anyFilterBut = (...others: string[]): Condition => ({
+  note: `at least one parameter besides ${others.join(", ")}`,
+  holds: (parameters) =>
+    Object.entries(parameters).some(([key, value]) => !others.includes(key) && [value].flat().length > 0),
+});
+
+export const periodOrNone: Condition = {
+  note: "begin_time and end_time together or not at all",
+  holds: ({ begin_time, end_time }) => (begin_time === undefined) === (end_time === undefined),
+};
 
 export const read = spec("read");
 export const write = spec("write");

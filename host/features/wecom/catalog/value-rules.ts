@@ -30,11 +30,22 @@ export const selectStatement = matching("SELECT statement", /^\s*select\b[^;]*;?
 export const oneOf = (...values: string[]): Rule =>
   rule(values.map((value) => `"${value}"`).join("|"), (value) => isText(value) && values.includes(value));
 
-export const listOf = ({ shape, accepts }: Rule): Rule =>
-  rule(`[${shape}]`, (value) => Array.isArray(value) && value.every(accepts));
+export const listOf = ({ shape, accepts }: Rule, most = 1000): Rule =>
+  rule(
+    most < 1000 ? `[${shape}, at most ${most}]` : `[${shape}]`,
+    (value) => Array.isArray(value) && value.length <= most && value.every(accepts),
+  );
 
-export const oneOrMore = (one: Rule): Rule =>
-  rule(`[${one.shape}]`, (value) => one.accepts(value) || listOf(one).accepts(value));
+export const upTo = (most: number): Rule =>
+  rule(`1-${most}`, (value) => Number.isInteger(value) && Number(value) >= 1 && Number(value) <= most);
+
+export const textOfBytes = (most: number): Rule =>
+  rule(`at most ${most} bytes`, (value) => isNonBlank(value) && Buffer.byteLength(value) <= most);
+
+export const oneOrMore = (one: Rule, most?: number): Rule => {
+  const { shape, accepts } = listOf(one, most);
+  return rule(shape, (value) => one.accepts(value) || accepts(value));
+};
 
 export const keyOf = (declared: string): string => declared.replace(/\?$/, "");
 
@@ -53,10 +64,27 @@ export function record(members: Members): Rule {
   });
 }
 
-export const records = (members: Members): Rule => listOf(record(members));
+export const records = (members: Members, most?: number): Rule => listOf(record(members), most);
 
-const refined = ({ shape, accepts }: Rule, holds: (value: Record<string, unknown>) => boolean): Rule =>
-  rule(shape, (value) => accepts(value) && holds(membersOf(value)));
+/** The note tells the model what holds between the members. */
+export const refined = (
+  { shape, accepts }: Rule,
+  holds: (value: Record<string, unknown>) => boolean = () => true,
+  note?: string,
+): Rule => rule(note ? `${shape} (${note})` : shape, (value) => accepts(value) && holds(membersOf(value)));
+
+export const people = records({ userid: id }, 300);
+
+/** A field of a smart sheet. Its type's settings have a name of their own, such as "property_number". */
+export function sheetField(members: Members): Rule {
+  const { shape, accepts } = record(members);
+  const isSetting = (key: string) => /^property_\w+$/.test(key);
+  return rule(shape.replace(/\}$/, ", property_<type>?: object}"), (value) => {
+    const entries = Object.entries(membersOf(value));
+    const others = Object.fromEntries(entries.filter(([key]) => !isSetting(key)));
+    return isRecord(value) && accepts(others) && entries.every(([key, member]) => !isSetting(key) || isRecord(member));
+  });
+}
 
 const cellValue = record({
   "formula?": text,

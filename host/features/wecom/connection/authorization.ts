@@ -99,6 +99,8 @@ export class WecomAuthorization {
       if (!(await isLoggedIn(runner))) return disconnected(generation);
       const { result, identity } = await askWhoami(runner);
       const failure = decodeWecomCommandFailure(result);
+      // A client that can't reach the service says nothing of the login.
+      if (failure?.code === "WECOM_COMMAND_FAILED") return { ...unconfirmed, errorCode: "WECOM_STATUS_UNAVAILABLE" };
       if (failure) return { ...unconfirmed, errorCode: failure.code };
       const isSame = identity && bindingOf(this.#root, generation, identity).fingerprint === fingerprint;
       return isSame ? { connected: true, fingerprint, identity } : disconnected(generation);

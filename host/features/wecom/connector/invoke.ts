@@ -1,9 +1,11 @@
-import { isRecord, isText } from "../../../../shared/rules.ts";
+import { basename } from "node:path";
+import { isRecord } from "../../../../shared/rules.ts";
 import { ensure } from "../errors.ts";
 import { type Json, membersOf, parseJson } from "../json.ts";
-import { decodeWecomCommandFailure, reportsFailure } from "../runtime/decode-failure.ts";
+import { decodeWecomCommandFailure, reportsFailure, WecomCommandFailure } from "../runtime/decode-failure.ts";
 import { normalizeWecomIdentity } from "../runtime/identity.ts";
 import type { WecomCommandRunner } from "../runtime/runner.ts";
+import { smartpageIdOf } from "../targets/document-links.ts";
 
 const CALL_TIMEOUT_MS = 60_000;
 
@@ -27,11 +29,29 @@ export function operationArgs(operation: string, parameters: Json): string[] {
   return json === "{}" ? command : [...command, "--json", json];
 }
 
-function inClientTerms(operation: string, parameters: Json): Json {
-  if (operation === "mail.get" && isText(parameters.mail_id)) return { mail_ids: [parameters.mail_id] };
-  if (operation !== "smartsheet.records.list") return parameters;
-  const { fields, filter, ...others } = parameters;
-  return { ...others, field_titles: fields, filter_spec: filter };
+const importOf =
+  (doc_type: string) =>
+  (parameters: Json): Json => ({ file_name: basename(String(parameters.file_path)), ...parameters, doc_type });
+
+/** Where the client wants more, or other words, than the model has to give. */
+const clientTerms: Record<string, (parameters: Json) => Json> = {
+  "mail.get": ({ mail_id, mail_ids = [mail_id] }) => ({ mail_ids }),
+  "doc.search": (parameters) => ({ keywords: [], ...parameters }),
+  "doc.contents.get": (parameters) => ({ ...parameters, content_type: "markdown" }),
+  "doc.import": importOf("doc"),
+  "sheet.import": importOf("sheet"),
+  "smartsheet.records.list": ({ fields, filter, ...others }) => ({
+    ...others,
+    field_titles: fields,
+    filter_spec: filter,
+  }),
+};
+
+function inClientTerms(operation: string, { url, ...parameters }: Json): Json {
+  const terms = clientTerms[operation]?.(parameters) ?? parameters;
+  const docid = url === undefined ? terms.docid : smartpageIdOf(url);
+  ensure(docid !== null, "WECOM_INVALID_INPUT");
+  return { ...terms, docid, ...("keywords" in terms && { keywords: [terms.keywords].flat() }) };
 }
 
 /** Runs one command and returns its data. */
@@ -46,6 +66,9 @@ export async function invoke({ runner, staging, signal }: WecomCall, operation: 
     parts.every((part) => typeof part === "object" && part !== null),
     "WECOM_INVALID_RESPONSE",
   );
+  if (parts.some((part) => membersOf(part).task_status === "fail")) {
+    throw new WecomCommandFailure("WECOM_REMOTE_REJECTED", { changedNothing: true });
+  }
   ensure(!parts.map(membersOf).some(isRefusal), "WECOM_REMOTE_REJECTED");
   if (operation !== "identity.whoami") return isRecord(value) && "data" in value ? value.data : value;
   const identity = normalizeWecomIdentity(value);

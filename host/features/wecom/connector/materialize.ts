@@ -8,6 +8,8 @@ import { digestOf, type Json, membersOf, parseJson } from "../json.ts";
 
 export const FILE_LIMIT = 100 * 1024 * 1024;
 export const TEXT_FILE = /\.(?:txt|md|json|xml|csv)$/i;
+/** A long mail comes as one. */
+const HTML_FILE = /\.html?$/i;
 const TEXT_LIMIT = 1024 * 1024;
 
 /** Rebuilds each record that has a "file_path" from its other members and the path. */
@@ -36,7 +38,7 @@ export const materialize = (value: unknown, staging: string, cacheRoot?: string)
     ensure(path && isInside(path, staging), "WECOM_UNSAFE_RESULT");
     const file = await stat(path);
     ensure(file.isFile() && file.size <= FILE_LIMIT, "WECOM_UNSAFE_RESULT");
-    if (TEXT_FILE.test(path)) return { ...others, fileContent: await readBoundedText(path) };
+    if (TEXT_FILE.test(path) || HTML_FILE.test(path)) return { ...others, fileContent: await readBoundedText(path) };
     ensure(cacheRoot, "WECOM_UNSAFE_RESULT");
     const bytes = await readFile(path);
     const [sha256, filename] = [digestOf(bytes), basename(path)];

@@ -5,13 +5,16 @@ import { isNonBlank } from "../../../../shared/rules.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import { codeOf, ensure } from "../errors.ts";
 import { stageInputs } from "../files/stage-inputs.ts";
-import { membersOf, recordsOf } from "../json.ts";
+import { leavesOf, membersOf, recordsOf } from "../json.ts";
 import { WecomCommandFailure } from "../runtime/decode-failure.ts";
 import { readTarget, targetFingerprint } from "../targets/fingerprint.ts";
 import { WECOM_REFERENCE_TTL_MS } from "../targets/remembered-references.ts";
 import { assertWriteEvidence } from "../targets/write-evidence.ts";
 import { invoke, type WecomCall } from "./invoke.ts";
 import type { WecomApprovalEvidence, WecomOperationResult } from "./records.ts";
+
+const ONLY_OWN_PART =
+  "Others take part in these to-dos, so only the user's own part is finished. Say so, and ask before finishing them for everybody (finished_all).";
 
 export const OUTCOME_UNKNOWN = "WECOM_REMOTE_OUTCOME_UNKNOWN";
 
@@ -43,6 +46,9 @@ export async function sendWrite(
     const outcome = refused < items.length ? "partial" : "failed";
     return { outcome, operation, data, errorCode: "WECOM_REMOTE_REJECTED" };
   }
+  if (leavesOf(data).some(([key, value]) => key === "ask_finish_all" && value)) {
+    return { outcome: "succeeded", operation, data, warnings: [ONLY_OWN_PART] };
+  }
   if (operation !== "media.upload") return { outcome: "succeeded", operation, data };
   const capturedAt = Date.now();
   const mediaUpload = {
@@ -54,9 +60,9 @@ export async function sendWrite(
   return { outcome: "succeeded", operation, data, mediaUpload };
 }
 
-/** Only a code of the service shows that nothing was written. A client that hangs, dies or babbles may have sent it. */
+/** A client that hangs, dies, babbles or loses its connection may have sent the write. */
 function wasRefused(error: unknown): boolean {
-  if (error instanceof WecomCommandFailure) return error.remoteCode !== undefined;
+  if (error instanceof WecomCommandFailure) return error.changedNothing;
   // The runner found another login, and started nothing.
   return codeOf(error) === "WECOM_ACCOUNT_CHANGED";
 }

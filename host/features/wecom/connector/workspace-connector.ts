@@ -2,6 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdir, mkdtemp, readdir, realpath, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
+import { isSafeInteger } from "../../../../shared/rules.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { isWecomDownload } from "../../../agent/informational/connected/wecom-download.ts";
 import { getWecomOperation, validateWecomRequest } from "../catalog/catalog.ts";
@@ -9,7 +10,7 @@ import type { WecomEffect, WecomRequest } from "../catalog/operation-spec.ts";
 import type { WecomConnectionService } from "../connection/connection-service.ts";
 import { codeOf, ensure } from "../errors.ts";
 import { copyToPrivateCache, materializeDownload } from "../files/read-download.ts";
-import { digestOf, type Json, textsUnder } from "../json.ts";
+import { digestOf, type Json, membersOf, recordsOf, textsUnder } from "../json.ts";
 import { WecomCommandFailure } from "../runtime/decode-failure.ts";
 import { prepareApproval } from "../targets/prepare-approval.ts";
 import { resourceReferences } from "../targets/references.ts";
@@ -72,6 +73,7 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
       return materializeDownload(data, call, options.persistDownload ?? ((file) => copyToPrivateCache(file, cache)));
     }
     const materialized = await materialize(data, call.staging, cache);
+    if (operation === "mail.get") refuseMissingMails(materialized);
     return operation === "smartsheet.records.query" ? decodeSmartsheetRows(materialized) : materialized;
   }
 
@@ -153,6 +155,16 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
       });
     },
   };
+}
+
+/** Each mail has a code of its own. If one can be read, the model sees which of the others can't. */
+function refuseMissingMails(data: unknown): void {
+  const mails = recordsOf(membersOf(data).mail_list);
+  const [refused] = mails.filter(({ errcode }) => errcode);
+  if (refused && mails.every(({ errcode }) => errcode)) {
+    const remoteCode = isSafeInteger(refused.errcode) ? refused.errcode : undefined;
+    throw new WecomCommandFailure("WECOM_REMOTE_REJECTED", { remoteCode });
+  }
 }
 
 function validated(input: Json, effect: WecomEffect): WecomRequest {

@@ -12,6 +12,8 @@ import { wecomDownloadPath } from "./read-download.ts";
 
 const NOT_AUTHORIZED = "WECOM_FILE_NOT_AUTHORIZED";
 const SECRET_SEGMENT = /[\\/](?:\.encryption_key|credentials(?:\.enc)?|lark-config|\.ssh|\.env(?:\.\w+)?)(?:[\\/]|$)/i;
+/** The client itself refuses to send these. */
+const KEY_FILE = /\.(?:pem|key)$/i;
 
 /**
  * Copies each local file of a write and points the parameters at the copy, so that the client sends exactly the bytes
@@ -26,7 +28,10 @@ export async function stageInputs(parameters: Json, staging: string, allowedPath
   const files: Record<string, string> = {};
   const staged = await replaceFilePaths(parameters, async (given, others) => {
     const path = await wecomDownloadPath(given).catch(() => null);
-    ensure(path && !SECRET_SEGMENT.test(path) && (await isAllowed(path, allowedPaths)), NOT_AUTHORIZED);
+    ensure(
+      path && !SECRET_SEGMENT.test(path) && !KEY_FILE.test(path) && (await isAllowed(path, allowedPaths)),
+      NOT_AUTHORIZED,
+    );
     const file = await stat(path);
     ensure(file.isFile() && file.size > 0 && file.size <= FILE_LIMIT, NOT_AUTHORIZED);
     // The recipient sees the copy's name, so the folder is what makes it unique.

@@ -1,6 +1,6 @@
 // Reads the present state of what a write would change, once for its card and again before it is sent.
 import { canonicalJson } from "../../../../shared/canonical-json.ts";
-import { isNonBlank } from "../../../../shared/rules.ts";
+import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import { invoke, type WecomCall } from "../connector/invoke.ts";
 import { materialize } from "../connector/materialize.ts";
@@ -54,13 +54,35 @@ export async function readTarget(call: WecomCall, { operation, parameters }: Wec
   if (!read) return undefined;
   const target = await materialize(await invoke(call, ...read(parameters, operation)), call.staging);
   ensure(membersOf(target).has_more !== true, "WECOM_TARGET_PREVIEW_INCOMPLETE");
-  const isEvent = /^(?:calendar|meeting)\./.test(operation);
-  ensure(
-    !isEvent || !/"(?:is_repeat|recurring)":true/.test(JSON.stringify(target)),
-    "WECOM_RECURRING_WRITE_UNSUPPORTED",
-  );
-  return target;
+  if (/^(?:calendar|meeting)\./.test(operation)) {
+    // Without the event itself, nobody knows whether it repeats.
+    ensure(Object.values(membersOf(target)).some(holdsRecord), "WECOM_TARGET_NOT_VERIFIED");
+    ensure(!repeats(target), "WECOM_RECURRING_WRITE_UNSUPPORTED");
+  }
+  return withoutAnswerDetails(target);
 }
+
+const holdsRecord = (value: unknown): boolean => isRecord(value) || recordsOf(value).length > 0;
+
+/** A change or a cancellation would reach all dates. A schedule tells it within its rule, a meeting by having one. */
+function repeats(value: unknown): boolean {
+  if (Array.isArray(value)) return value.some(repeats);
+  if (!isRecord(value)) return false;
+  const rules = [value.repeat_rule, value.repeat_rule_list].flat().filter(isRecord);
+  return (
+    [value.is_repeat, value.is_repeat_meeting, value.recurring].some(Boolean) ||
+    rules.some((rule) => Object.keys(rule).length > 0 && !("is_repeat" in rule && !rule.is_repeat)) ||
+    Object.values(value).some(repeats)
+  );
+}
+
+/** Beside the target, an answer has details of its own, such as the request's id, which differ from call to call. */
+const withoutAnswerDetails = (answer: unknown): Json =>
+  Object.fromEntries(
+    Object.entries(membersOf(answer)).filter(
+      ([key, value]) => typeof value === "object" || /^(?:content|fileContent|name|doc_title|url)$/.test(key),
+    ),
+  );
 
 /** As the evidence of an approval holds it. */
 export const targetFingerprint = (operation: string, target: unknown): Record<string, string> =>
@@ -82,5 +104,5 @@ async function readWorksheet(call: WecomCall, { docid, sheet_id }: Json): Promis
     return { sheet, empty: true };
   }
   const cells = await invoke(call, "sheet.ranges.get", { docid, sheet_id, mode: "default", range: sheet.data_range });
-  return { sheet, data: await materialize(cells, call.staging) };
+  return { sheet, data: withoutAnswerDetails(await materialize(cells, call.staging)) };
 }

@@ -101,7 +101,8 @@ async function chatLabel(call: WecomCall, chatId: string): Promise<string> {
 }
 
 function contentsOf(operation: string, staged: Json): Promise<string[]> {
-  const isTextFile = (path: string) => /\.(?:md|txt)$/i.test(path) && !DOCUMENT_MEDIA_UPLOADS.has(operation);
+  const textFile = operation === "mail.send" ? /\.(?:md|txt|html?)$/i : /\.(?:md|txt)$/i;
+  const isTextFile = (path: string) => textFile.test(path) && !DOCUMENT_MEDIA_UPLOADS.has(operation);
   const contents = leavesOf(staged).flatMap(([key, value]): (string | Promise<string>)[] => {
     if (!isText(value)) return [];
     // However long the file is, the card shows no more than its beginning.

@@ -63,7 +63,7 @@ function referencesIn(value: unknown, key: string, operation: string): Found[] {
   if (Array.isArray(value)) return value.flatMap((item) => referencesIn(item, key, operation));
   if (!isRecord(value)) return [];
   const label = [...LABEL_KEYS.map((name) => value[name]), recordLabel(value)].find(isNonBlank);
-  const personName = [value.name, value.user_name].find(isNonBlank);
+  const personName = personLabel(value);
   const inMembers = Object.entries(value).flatMap(([name, member]) =>
     referencesIn(member, name, operation).map((found) => {
       if (found.kind !== "person") return { ...found, label: found.label ?? label };
@@ -74,6 +74,15 @@ function referencesIn(value: unknown, key: string, operation: string): Found[] {
   );
   const own = ownReferences(value, key, operation).map((found) => ({ ...found, label: found.label ?? label }));
   return [...own, ...inMembers];
+}
+
+/** Two colleagues may have the same name, and a card must tell them apart. */
+function personLabel({ name, user_name, email, alias }: Json): string | undefined {
+  const [called, detail] = [
+    [name, user_name],
+    [email, alias],
+  ].map((texts) => texts.find(isNonBlank));
+  return called && detail ? `${called}（${detail}）` : called;
 }
 
 function referencesOfText(text: string, key: string, service: string): Found[] {

@@ -22,11 +22,10 @@ const proofs: [RegExp, (data: Json, parameters: Json) => unknown][] = [
     /^(?:(?:doc|sheet|smartsheet)\.import|smartsheet\.create)$/,
     ({ url, docid }) => isText(docid) && plainLink(url)?.host === wecomHosts.document,
   ],
-  [/\.media\.upload$/, ({ url }) => isShort(url) && plainLink(url)],
+  [/^smart(?:page|sheet)\.(?:images|files)\.upload$/, ({ url }) => isShort(url) && plainLink(url)],
   [/^media\.upload$/, ({ media_id }) => isShort(media_id)],
   [/^meeting\.create$/, ({ meeting_id }) => isNonBlank(meeting_id)],
   [/^calendar\.schedules\.create$/, ({ schedule_id, detail }) => isText(schedule_id ?? membersOf(detail).schedule_id)],
-  [/^mail\.send$/, ({ mail_id }) => isNonBlank(mail_id)],
   [/^disk\.files\.upload$/, ({ file_id, file }) => isText(file_id ?? membersOf(file).id)],
   [/^disk\.folders\.create$/, ({ folder_id, folder }) => isText(folder_id ?? membersOf(folder).id)],
 ];

@@ -4,7 +4,7 @@ import { isNonBlank, isRecord, isText } from "../../../../shared/rules.ts";
 import { wecomOperationLabel } from "../../../../shared/wecom/operation-labels.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import type { WecomApprovalEvidence } from "../connector/records.ts";
-import { type Json, membersOf, textsUnder } from "../json.ts";
+import { type Json, membersOf, recordsOf, textsUnder } from "../json.ts";
 import {
   ACL_READBACK_DISCLOSURE,
   ACL_SETTERS,
@@ -63,6 +63,7 @@ export function buildWecomApprovalDetail(
     Array.isArray(items) && items.length > 0 && `批量项目：${items.length} 项`,
     line("其他设置", settingsOf(parameters, labels)),
     content && `内容预览：${content}${preview.length === MAX_PREVIEW_LENGTH ? CUT : ""}`,
+    ...noticesFor(operation, parameters),
     DESTRUCTIVE.test(operation) && "影响：此操作会修改、覆盖或删除已有远端内容。",
     ACL_SETTERS.includes(operation) && !preview.includes("当前权限无法回读") && ACL_READBACK_DISCLOSURE,
     "批准后将提交一次远程操作。",
@@ -71,17 +72,39 @@ export function buildWecomApprovalDetail(
     .join("\n");
 }
 
+/** What happens beyond the words of the request. */
+function noticesFor(operation: string, parameters: Json): (string | false)[] {
+  const { reply_all: repliesToAll } = membersOf(parameters.reply);
+  const items = recordsOf(parameters.items);
+  return [
+    parameters.reply !== undefined &&
+      (repliesToAll === true ? "回复还会发给原邮件的发件人和全部收件人。" : "回复还会发给原邮件的发件人。"),
+    operation === "todo.update" &&
+      items.some(({ followers }) => followers !== undefined) &&
+      "待办的参与人会整体换成这里列出的人。",
+    operation === "todo.finish" &&
+      items.some((item) => item.finished_all !== true) &&
+      "待办还有其他参与人时，只完成你自己的部分。",
+  ];
+}
+
 /** All that is sent and that no other line shows, such as times, a table's name or the values of a record. */
 function settingsOf(parameters: Json, labels: Map<string, string>): string {
   const isShown = (key: string) =>
-    [NAME_KEYS, CONTENT_KEYS, /^(?:to|cc|bcc|file_path|doc_type|add_member_list)$/].some((keys) => keys.test(key)) ||
+    [NAME_KEYS, CONTENT_KEYS, /^(?:to|file_path|doc_type|add_member_list)$/].some((keys) => keys.test(key)) ||
     TARGET_KEYS.includes(key);
   const describe = (value: unknown, key: string): string[] => {
-    if (Array.isArray(value)) return value.flatMap((item) => describe(item, key));
-    if (isRecord(value)) return Object.entries(value).flatMap(([name, member]) => describe(member, `${key}.${name}`));
     const path = key.slice(1);
-    const isElsewhere =
-      isShown(path.split(".")[0]!) || (isText(value) && /^items\./.test(path) && isShown(path.slice(6)));
+    // Sending nothing clears what was there.
+    if (Array.isArray(value) || isRecord(value)) if (Object.keys(value).length === 0) return [`${path}=—`];
+    if (Array.isArray(value)) {
+      // With several items it matters which of them each value is for.
+      const isNumbered = value.length > 1 && value.some((item) => Object.keys(membersOf(item)).length > 1);
+      return value.flatMap((item, index) => describe(item, isNumbered ? `${key}[${index + 1}]` : key));
+    }
+    if (isRecord(value)) return Object.entries(value).flatMap(([name, member]) => describe(member, `${key}.${name}`));
+    const [, inside = ""] = /^(?:items|markdown|video)\.(.+)$/.exec(path) ?? [];
+    const isElsewhere = isShown(path.split(".")[0]!) || (isText(value) && isShown(inside));
     return isElsewhere ? [] : [`${path}=${labels.get(String(value)) ?? value}`];
   };
   const settings = describe(parameters, "").join("；");

@@ -7,7 +7,9 @@ import { executionAbortContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import type { PreparedWecomWrite } from "../../../permissions/staging/connector-approvals.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
+import { OUTCOME_UNKNOWN } from "../connector/send-write.ts";
 import { codeOf } from "../errors.ts";
+import { RECEIPT_LABEL } from "../files/media-choice.ts";
 import { WecomCommandFailure } from "../runtime/decode-failure.ts";
 import { buildWecomApprovalDetail } from "../tools/approval-texts.ts";
 import { wecomConnectorOptions } from "../tools/connector-options.ts";
@@ -22,6 +24,15 @@ const advice: Record<string, string> = {
   WECOM_TARGET_LABEL_REQUIRED: "Read each target with wecom_read first, so that the user can be shown its name.",
   WECOM_FILE_NOT_AUTHORIZED: "Only a file that the user attached, or named by its absolute path, can be sent.",
 };
+
+const UNCONFIRMED = "注意：上一次同类操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。\n";
+
+/** True if the thread's last write of this kind may have arrived, so that this one could be its double. */
+function isOutcomeOpen(host: Host, sessionId: string, operation: string): boolean {
+  const history = host.sessions.get(sessionId)?.executionHistory ?? [];
+  const last = history.find(({ label, command }) => label === RECEIPT_LABEL && command === operation);
+  return last?.stderr === OUTCOME_UNKNOWN;
+}
 
 /** Gathers the evidence for a write's card. Nothing is sent. */
 export async function prepareWecomWrite(
@@ -65,7 +76,8 @@ export async function prepareWecomWrite(
       id: `approval-wecom-operation-${randomUUID()}`,
       kind: "wecom_operation",
       title: wecomOperationLabel(operation),
-      detail: buildWecomApprovalDetail(request, evidence),
+      detail:
+        (isOutcomeOpen(host, sessionId, operation) ? UNCONFIRMED : "") + buildWecomApprovalDetail(request, evidence),
       permissionLabel: "WeCom remote operation approval",
       wecomOperation: { request, bindingFingerprint, accountFingerprint, evidence },
     },

@@ -8,6 +8,8 @@ import { isRunning, reading, startConnected, startWithWecom, writing } from "../
 
 const deleting = writing("todo.delete", { items: [{ todo_id: "td-1" }] });
 const done = { text: "Done." };
+const period = { begin_time: "2030-01-01 09:00:00", end_time: "2030-01-01 10:00:00" };
+const markdown = { content: "2030-01-01" };
 
 /** The to-dos were read, and the card for deleting one waits. */
 async function startAtCard() {
@@ -21,7 +23,13 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
   test("reads need one grant a turn, and a write one approval that names its target", async () => {
     const run = await startConnected();
     const both = { toolCalls: [...reading("todo.list").toolCalls!, ...deleting.toolCalls!] };
-    await run.ask("Delete the WeCom to-do about expenses", both, reading("doc.search"), deleting, done);
+    await run.ask(
+      "Delete the WeCom to-do about expenses",
+      both,
+      reading("doc.search", { keywords: "练习" }),
+      deleting,
+      done,
+    );
     expect(run.approval()?.kind).toBe("wecom_read_grant");
     expect(run.company.calls("todo.list")).toEqual([]);
 
@@ -42,9 +50,9 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
   });
 
   test.for([
-    ["calendar.schedules.update", { schedule_id: "sc-1", begin_time: "2030-01-01 09:00:00" }, "练习：产品周会"],
-    ["message.aibot.send", { chat_id: "practice-user", msg_type: "markdown", content: "2030-01-01" }, "练习账号"],
-    ["message.aibot.send", { chat_id: "ch-1", msg_type: "markdown", content: "2030-01-01" }, "练习：项目群"],
+    ["calendar.schedules.update", { schedule_id: "sc-1", ...period }, "练习：产品周会"],
+    ["message.aibot.send", { chat_id: "woPracticeUser", msg_type: "markdown", markdown }, "练习账号"],
+    ["message.aibot.send", { chat_id: "ch-1", msg_type: "markdown", markdown }, "练习：项目群"],
     ["doc.contents.append", { docid: "w3_travel", content: "2030-01-01" }, "练习：差旅制度"],
   ] as const)("%s with %j names “%s” on its card and is sent once", async ([operation, parameters, target]) => {
     const run = await startConnected();
@@ -85,7 +93,7 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(run.company.calls("mail.send")).toEqual([]);
   });
 
-  test.for(["die", "nonsense", "flood"] as const)(
+  test.for(["die", "cut", "nonsense", "flood"] as const)(
     "a client's fault (%s) in a write ends in a sentence",
     async (fault) => {
       const run = await startAtCard();
@@ -97,6 +105,18 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
       expect(run.toolResults().at(-1)).toContain("WECOM_REMOTE_OUTCOME_UNKNOWN");
     },
   );
+
+  test("a write that may have arrived is never offered again as if it were new", async () => {
+    const run = await startConnected();
+    run.company.change({ faults: { "message.aibot.send": "cut" } });
+    const sending = writing("message.aibot.send", { chat_id: "ch-1", msg_type: "markdown", markdown });
+    await run.ask("Tell WeCom's ch-1", sending);
+    expect(run.approval()?.detail).toMatch(/^平台/);
+    await run.decide("approve");
+    await run.ask("Tell WeCom's ch-1 again", sending);
+    expect(run.approval()?.detail).toMatch(/^注意：上一次同类操作的结果还没有确认/);
+    expect(run.company.read().chats[0]?.messages).toHaveLength(1);
+  });
 
   test("a missing right makes an approved write wait, also across a restart, and sends it once", async () => {
     const run = await startAtCard();
@@ -159,8 +179,8 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
   });
 
   test.for([
-    ["practice-user", 1],
-    ["somebody-else", 2],
+    ["woPracticeUser", 1],
+    ["woSomebodyElse", 2],
   ] as const)("after an expired login, %s leaves %i to-dos", async ([userid, left]) => {
     const run = await startAtCard();
     run.company.change({ loginsValidFrom: Date.now(), user: { userid, name: "Name" } });

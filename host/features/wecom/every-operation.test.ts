@@ -1,0 +1,238 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { runCommand } from "../../../dev/wecom/commands.ts";
+import { type Company, companyIn } from "../../../dev/wecom/company.ts";
+import { createTestFolder } from "../../test-host.fixture.ts";
+import { wecomOperations } from "./catalog/catalog.ts";
+import type { WecomConnectionService } from "./connection/connection-service.ts";
+import { createWecomWorkspaceConnector } from "./connector/workspace-connector.ts";
+import { buildWecomApprovalDetail } from "./tools/approval-texts.ts";
+
+/** The connector over the practice client's commands, without a process for each. */
+function openConnector(changes: Partial<Company> = {}) {
+  const folder = createTestFolder();
+  const company = companyIn(folder);
+  company.change(changes);
+  const sent: string[][] = [];
+  const runner = {
+    async run(args: readonly string[], { cwd = folder } = {}) {
+      sent.push([...args]);
+      const { exitCode, printed } = runCommand(company, args, cwd, () => company.read().user);
+      return { exitCode, stdout: typeof printed === "string" ? printed : JSON.stringify(printed, null, 2), stderr: "" };
+    },
+  };
+  const connector = createWecomWorkspaceConnector({
+    stateRoot: join(folder, "state"),
+    vaultDir: join(folder, "vault"),
+    connection: { verifiedAccess: async () => ({ fingerprint: "login", runner }) } as unknown as WecomConnectionService,
+  });
+  const file = join(folder, "报告.md");
+  writeFileSync(file, "# 报告");
+  const sessionId = "session";
+  const read = (operation: string, parameters = {}) => connector.execute({ operation, parameters }, { sessionId });
+  const prepare = (operation: string, parameters = {}) =>
+    connector.prepareApproval({ operation, parameters }, { sessionId, allowedLocalPaths: [file] });
+  async function write(operation: string, parameters = {}) {
+    const { bindingFingerprint, ...evidence } = await prepare(operation, parameters);
+    const card = buildWecomApprovalDetail({ operation, parameters }, evidence);
+    const options = { sessionId, approved: true, bindingFingerprint, evidence };
+    return { card, ...(await connector.execute({ operation, parameters }, options)) };
+  }
+  return { company, file, sent, read, prepare, write };
+}
+
+const period = { begin_time: "2030-01-02 09:00:00", end_time: "2030-01-02 10:00:00" };
+const person = { userid: "woLiLei" };
+const page = { docid: "a1_handbook", page_id: "p1" };
+const worksheet = { docid: "e3_budget", sheet_id: "ws-1" };
+const table = { docid: "s3_customers", sheet_title: "客户" };
+const row = { values: [{ cell_value: { text: "一月" }, data_type: "text" }] };
+
+const reads = {
+  "identity.whoami": {},
+  "contact.users.search": { keywords: ["李雷"] },
+  "mail.search": { keywords: ["报价"], has_attachments: false, limit: 50 },
+  "mail.get": { mail_ids: ["ml-1"] },
+  "message.aibot.sessions.list": {},
+  "disk.files.list": { limit: 100 },
+  "disk.files.search": { keywords: ["合同"], file_types: ["folder"] },
+  "disk.files.get": { file_id: "f-1" },
+  "disk.files.download": { file_id: "f-1" },
+  "media.download": { media_id: "media-1" },
+  "calendar.schedules.list": period,
+  "calendar.schedules.get": { schedule_ids: ["sc-1"] },
+  "meeting.list": {},
+  "meeting.get": { meeting_ids: [{ meeting_id: "mt-1" }] },
+  "meeting.rooms.search": { ...period, building_name: "总部", min_capacity: 6 },
+  "todo.list": { status_filter: ["proceed", "finished"], keywords: ["报销"] },
+  "todo.get": { items: [{ todo_id: "td-1" }] },
+  "doc.search": { keywords: "练习", limit: 100 },
+  "doc.contents.get": { docid: "w3_travel" },
+  "smartpage.pages.get": { url: "https://doc.weixin.qq.com/smartpage/a1_handbook" },
+  "sheet.get": { docid: "e3_budget" },
+  "sheet.ranges.get": { ...worksheet, range: "A1:B2" },
+  "smartsheet.sheets.list": { docid: "s3_customers" },
+  "smartsheet.fields.list": table,
+  "smartsheet.views.list": table,
+  "smartsheet.charts.list": table,
+  "smartsheet.records.list": { ...table, fields: ["名称"], filter: { conjunction: "and" } },
+  "smartsheet.records.query": { docid: "s3_customers", sql: ["select 1", "select 2"] },
+};
+
+const writes = (file_path: string) => ({
+  "mail.send": {
+    to: { emails: ["a@example.com"], userids: ["woLiLei"] },
+    subject: "答复",
+    content: "好的",
+    content_type: "markdown",
+    attachments: [{ file_path }],
+    reply: { last_mail_id: "ml-1", reply_all: true },
+  },
+  "media.upload": { file_path, type: "file" },
+  "message.aibot.send": { chat_id: "ch-1", msg_type: "markdown", markdown: { content: "**好**" } },
+  "disk.files.upload": { file_path, folder_id: "fo-1" },
+  "disk.files.rename": { file_id: "f-1", new_name: "报价.csv" },
+  "disk.folders.create": { folder_name: "新" },
+  "calendar.schedules.create": { subject: "评审", ...period, attendees: [person], meeting_room_id: "mr-1" },
+  "calendar.schedules.update": { schedule_id: "sc-1", ...period, add_attendees: [person] },
+  "calendar.schedules.cancel": { schedule_id: "sc-1" },
+  "meeting.create": { subject: "评审", ...period, attendees: [person], timezone: { timezone_offset: 28_800 } },
+  "meeting.update": { meeting_id: "mt-1", subject: "新评审", remove_attendees: [person] },
+  "meeting.cancel": { meeting_id: "mt-1" },
+  "todo.create": {
+    items: [{ title: "新", follower_ids: ["woLiLei"], deadline: { type: "date", value: "2030-01-02" } }],
+  },
+  "todo.update": { items: [{ todo_id: "td-1", followers: [person], deadline: {} }] },
+  "todo.finish": { items: [{ todo_id: "td-1", finished_all: true }] },
+  "todo.delete": { items: [{ todo_id: "td-1" }] },
+  "doc.import": { file_path, doc_type: "doc" },
+  "doc.names.update": { docid: "w3_travel", new_name: "新制度" },
+  "doc.contents.append": { docid: "w3_travel", content: "一" },
+  "doc.contents.overwrite": { docid: "w3_travel", content: "二" },
+  "doc.members.update": {
+    docid: "w3_travel",
+    add_member_list: { items: [{ ...person, user_type: "user", user_auth: "read" }] },
+  },
+  "doc.rules.update": { docid: "w3_travel", enable_member_join_admin_check: true },
+  "smartpage.create": { name: "新" },
+  "smartpage.import": { file_path, name: "新" },
+  "smartpage.pages.append": { url: "https://doc.weixin.qq.com/smartpage/a1_handbook", page_id: "p1", content: "一" },
+  "smartpage.pages.overwrite": { ...page, file_path },
+  "smartpage.pages.update": { docid: "a1_handbook", create_page: { page_name: "新" } },
+  "smartpage.blocks.update": { ...page, method: "insertAfter", block_id: "bl-1", mdx: "一" },
+  "smartpage.images.upload": { docid: "a1_handbook", file_path },
+  "smartpage.files.upload": { docid: "a1_handbook", file_path },
+  "sheet.import": { file_path },
+  "sheet.contents.update": { ...worksheet, grid_data: { start_row: 0, start_column: 0, rows: [row] } },
+  "sheet.rows.append": { ...worksheet, row },
+  "sheet.subsheets.delete": worksheet,
+  "smartsheet.create": { name: "新" },
+  "smartsheet.import": { file_path },
+  "smartsheet.images.upload": { docid: "s3_customers", file_path },
+  "smartsheet.files.upload": { docid: "s3_customers", file_path },
+  "smartsheet.fields.add": {
+    ...table,
+    fields: [{ field_title: "金额", field_type: "number", property_number: { decimal_places: 2 } }],
+  },
+  "smartsheet.fields.update": {
+    ...table,
+    fields: [{ field_title: "金额", field_type: "number", new_field_title: "合计" }],
+  },
+  "smartsheet.fields.delete": { ...table, fields: [{ field_id: "fd-1" }] },
+  "smartsheet.views.add": { ...table, views: [{ view_title: "本月" }] },
+  "smartsheet.views.update": { ...table, views: [{ view_id: "vw-1", view_title: "全年" }] },
+  "smartsheet.views.delete": { ...table, views: [{ view_id: "vw-1" }] },
+  "smartsheet.charts.add": { ...table, charts: [{ title: "按月", type: "bar" }] },
+  "smartsheet.charts.update": { ...table, charts: [{ id: "ct-1", title: "按年" }] },
+  "smartsheet.charts.delete": { ...table, charts: [{ id: "ct-1" }] },
+  "smartsheet.records.add": { ...table, records: [{ values: { 名称: "新" } }] },
+  "smartsheet.records.update": { ...table, records: [{ record_id: "rc-1", values: { 名称: "旧" } }] },
+  "smartsheet.records.delete": { ...table, records: [{ record_id: "rc-1" }] },
+  "smartsheet.sheets.add": { docid: "s3_customers", sheet_title: "二" },
+  "smartsheet.sheets.update": { docid: "s3_customers", sheet_id: "st-1", new_sheet_title: "三" },
+  "smartsheet.sheets.delete": { docid: "s3_customers", sheet_id: "st-1" },
+});
+
+test("the client takes every operation as it is sent", async () => {
+  const { file, read, write } = openConnector();
+  const outcomes: Record<string, unknown> = { "auth.connect": "by the login's own commands" };
+  for (const [operation, parameters] of Object.entries(reads)) {
+    const { outcome, errorCode } = await read(operation, parameters);
+    outcomes[operation] = errorCode ?? outcome;
+  }
+  await read("smartpage.pages.get", { ...page, content_type: "block" });
+  for (const [operation, parameters] of Object.entries(writes(file))) {
+    outcomes[operation] = await write(operation, parameters).then(
+      ({ errorCode, outcome }) => errorCode ?? outcome,
+      ({ message }) => message,
+    );
+  }
+  const { "auth.connect": _, ...others } = outcomes;
+  expect(Object.entries(others).filter(([, outcome]) => outcome !== "succeeded")).toEqual([]);
+  expect(Object.keys(outcomes).sort()).toEqual(wecomOperations.map(({ operation }) => operation).sort());
+});
+
+test("a write whose connection breaks may have arrived", async () => {
+  const { company, write } = openConnector({ faults: { "disk.folders.create": "cut" } });
+  expect((await write("disk.folders.create", { folder_name: "新" })).errorCode).toBe("WECOM_REMOTE_OUTCOME_UNKNOWN");
+  expect(company.read().files.map(({ file_name }) => file_name)).toContain("新");
+});
+
+test("one date of a repeating meeting or schedule is never cancelled or moved with all others", async () => {
+  const weekly = { schedule_id: "sc-9", subject: "周会", ...period, repeat_rule: { is_repeat: true } };
+  const { company, read, write } = openConnector({ schedules: [weekly] });
+  await read("meeting.list");
+  await read("calendar.schedules.list", period);
+  for (const [operation, parameters] of [
+    ["meeting.cancel", { meeting_id: "mt-2" }],
+    ["meeting.update", { meeting_id: "mt-2", subject: "新" }],
+    ["calendar.schedules.cancel", { schedule_id: "sc-9" }],
+    ["calendar.schedules.update", { schedule_id: "sc-9", ...period }],
+  ] as const) {
+    await expect(write(operation, parameters)).rejects.toThrow("WECOM_RECURRING_WRITE_UNSUPPORTED");
+  }
+  expect((await write("meeting.cancel", { meeting_id: "mt-1" })).outcome).toBe("succeeded");
+  expect(company.read().meetings.map(({ meeting_id }) => meeting_id)).toEqual(["mt-2"]);
+});
+
+test("of two colleagues with one name, the card tells which", async () => {
+  const { read, write } = openConnector();
+  await read("contact.users.search", { keywords: ["李雷"] });
+  const { card } = await write("mail.send", { to: { userids: ["woLiLeiSales"] }, subject: "s", content: "c" });
+  expect(card).toContain("收件人：李雷（lilei.sales@example.com）\n");
+  await expect(write("mail.send", { to: { userids: ["李雷"] }, subject: "s", content: "c" })).rejects.toThrow(
+    "WECOM_TARGET_NOT_VERIFIED",
+  );
+});
+
+test("a to-do that others share is told as finished for the user alone", async () => {
+  const { read, write } = openConnector({
+    todos: [{ todo_id: "td-1", title: "报销", status: "proceed", followers: [person] }],
+  });
+  await read("todo.list");
+  const finish = (more = {}) => write("todo.finish", { items: [{ todo_id: "td-1", ...more }] });
+  expect((await finish()).warnings).toEqual([expect.stringContaining("only the user's own part")]);
+  expect((await finish({ finished_all: true })).warnings).toBeUndefined();
+});
+
+test("long texts, which come as files, are read whole, and a missing mail is no answer", async () => {
+  const content = "长".repeat(20_000);
+  const { read, write } = openConnector({
+    documents: [{ docid: "w3_long", doc_name: "长文", content }],
+    mails: [{ mail_id: "ml-1", subject: "长信", content }],
+  });
+  await read("doc.search", { keywords: ["长"] });
+  expect(await read("doc.contents.get", { docid: "w3_long" })).toMatchObject({ data: { fileContent: content } });
+  expect((await write("doc.contents.append", { docid: "w3_long", content: "完" })).outcome).toBe("succeeded");
+  const [found, missing] = [
+    await read("mail.get", { mail_ids: ["ml-1", "ml-2"] }),
+    await read("mail.get", { mail_id: "ml-2" }),
+  ];
+  expect(found.data).toMatchObject({ mail_list: [{ fileContent: content }, { errcode: 640002 }] });
+  expect(missing).toMatchObject({
+    outcome: "failed",
+    errorCode: "WECOM_REMOTE_REJECTED",
+    data: { remoteCode: 640002 },
+  });
+});
