@@ -1,9 +1,11 @@
 // What follows from the state.
 
+import { sameWorkspacePath } from "../../shared/paths.ts";
 import type { SessionLifecycleProjection } from "../../shared/session/progress/lifecycle-projection.ts";
 import { type SessionLifecycleState, wasCancelled } from "../../shared/session/progress/runtime-summary.ts";
 import type { RecentSessionSummary } from "../../shared/session/recent-session.ts";
 import type { SessionMessage } from "../../shared/session/session.ts";
+import type { WorkspaceContext } from "../../shared/workspace/workspace-context.ts";
 import { sidebarThreadIndicator } from "../runtime/projection/sidebar-indicator.ts";
 import { state } from "./state.ts";
 import { sessionRuntimeProjectionStore } from "./stores.ts";
@@ -44,6 +46,13 @@ export const activeWorkspacePath = (): string => state.session?.workspacePath ??
 /** The folder in which the draft would run once it is sent. */
 export const draftWorkspacePath = (): string =>
   state.welcomeThreadPending ? (state.welcomeProjectSelectionPath ?? "") : activeWorkspacePath();
+
+/** What was found in the folder that the view is about. A new thread's folder is looked at with its first prompt. */
+export function shownWorkspaceContext(): WorkspaceContext | null {
+  const { welcomeThreadPending, bootstrap, workspaceContext } = state;
+  const isOther = welcomeThreadPending && !sameWorkspacePath(draftWorkspacePath(), bootstrap?.activeProject.path ?? "");
+  return isOther ? null : workspaceContext;
+}
 
 export const isViewedSession = (sessionId: string | null | undefined): boolean =>
   state.session !== null && state.session.id === sessionId;

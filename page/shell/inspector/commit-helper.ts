@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { renderPlace } from "../render.ts";
+import { shownWorkspaceContext } from "../selectors.ts";
 import type { CommitDraft } from "../state/inspector.ts";
 import { state } from "../state.ts";
 import { handleCreateCommit } from "../turns/requests/workspace-actions.ts";
@@ -12,7 +13,7 @@ import { t } from "./texts.ts";
 export function renderCommitHelper() {
   const helper = state.commitHelper;
   const standing = !helper ? "Inactive" : helper.canCommit ? "Ready" : "Waiting";
-  const diffSummary = (helper && state.workspaceContext?.git.diffSummary) || [];
+  const diffSummary = (helper && shownWorkspaceContext()?.git.diffSummary) || [];
   const message = commitMessage();
   const canCommit = helper?.canCommit === true && message.trim() !== "" && state.activeSessionId !== null;
   return section(

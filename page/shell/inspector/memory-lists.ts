@@ -1,6 +1,6 @@
 import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import { formatSessionTime } from "../../texts/session-time.ts";
-import { projectedRecentSessions } from "../selectors.ts";
+import { projectedRecentSessions, shownWorkspaceContext } from "../selectors.ts";
 import { lifecycleLabel, threadTitle } from "../sidebar/arrange/thread-labels.ts";
 import { state } from "../state.ts";
 import { handleOpenSession } from "../threads/open-thread.ts";
@@ -16,7 +16,8 @@ const fact = (title: TextKey, detail: string | null | undefined, whenEmpty: Text
 });
 
 export function renderWorkspaceMemory() {
-  const { session, workspaceContext } = state;
+  const { session } = state;
+  const workspaceContext = shownWorkspaceContext();
   const [approval] = state.approvalHistory;
   const [command] = state.executionHistory;
   const lastOf = (role: string) => session?.messages.findLast((message) => message.role === role)?.content;

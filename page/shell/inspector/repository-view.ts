@@ -1,9 +1,10 @@
 import { html } from "lit-html";
+import { displayNameForPath } from "../../../shared/paths.ts";
 import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
-import { isViewedSession } from "../selectors.ts";
+import { draftWorkspacePath, isViewedSession, shownWorkspaceContext } from "../selectors.ts";
 import { state } from "../state.ts";
 import { refreshBootstrap } from "../threads/bootstrap-refresh.ts";
 import { handleOpenWorkspace } from "../threads/workspaces.ts";
@@ -16,7 +17,7 @@ import { viewHead } from "./parts.ts";
 import { t } from "./texts.ts";
 
 export function renderRepositoryView() {
-  const context = state.workspaceContext;
+  const context = shownWorkspaceContext();
   const phase = translated(state.runtimeSummary?.currentPhase || "Draft");
   return html`<div class="inspector">
     ${renderWorkspaceContext(context)}
@@ -63,6 +64,8 @@ function renderWorkspaceContext(context: WorkspaceContext | null) {
 }
 
 function describeRepository(context: WorkspaceContext | null): { title: string; summary: string } {
+  const folder = displayNameForPath(draftWorkspacePath());
+  if (!context && folder) return { title: folder, summary: t("shownWithFirstPrompt") };
   if (!context) return { title: t("noRepository"), summary: t("selectWorkspace") };
   const { fileCount: files, directoryCount: directories, git } = context;
   const standing = t(!git.available ? "notARepository" : git.dirty ? "dirty" : "clean");

@@ -19,6 +19,10 @@ export const t = defineTexts({
     "zh-CN": "选择一个工作区，查看其中的文件和 Git 状态。",
     "en-US": "Select a workspace to inspect files and git state.",
   },
+  shownWithFirstPrompt: {
+    "zh-CN": "发送第一条消息后，这里会显示其中的文件和 Git 状态。",
+    "en-US": "Its files and git state are shown here once you send the first message.",
+  },
   workspaceSnapshot: { "zh-CN": "工作区快照", "en-US": "Workspace snapshot" },
   counts: {
     "zh-CN": "{files} 个文件，{directories} 个目录，{standing}",

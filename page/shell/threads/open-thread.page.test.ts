@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
+import { el } from "../elements.ts";
 import { bootstrapData, openPage, storedSession } from "../fake-bridge.fixture.ts";
 import { sessionDetailCache } from "../guards.ts";
 import { state } from "../state.ts";
@@ -57,6 +58,7 @@ test.each([
   sessionDetailCache.set("a", storedSession("a"));
   await handleOpenWorkspace();
   expect([state.welcomeThreadPending, state.session?.workspacePath]).toEqual([startsNew, path]);
+  expect(document.activeElement).toBe(el.composer);
 });
 
 test("a refresh for the thread that the user has left doesn't bring it back", async () => {

@@ -1,6 +1,7 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { t } from "../../texts/shell-texts.ts";
+import { el } from "../elements.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
@@ -28,10 +29,12 @@ export async function handleOpenWorkspace(): Promise<void> {
     if (!sameWorkspacePath(choice.project.path, state.session?.workspacePath ?? "")) {
       enterWelcomeSurface(choice.project.path);
     }
+    render();
+    el.composer.focus();
   } catch (error) {
     setRuntimeError(t("failedOpenWorkspace"), error);
+    render();
   }
-  render();
 }
 
 export async function handleWelcomeProjectBrowse(): Promise<void> {
@@ -53,6 +56,7 @@ export function handleWelcomeProjectSelection(path: string | null): void {
   state.welcomeProjectPickerOpen = false;
   state.welcomeProjectPickerQuery = "";
   render();
+  el.composer.focus();
 }
 
 /** Goes on in a project: in a thread of it that nobody has used yet, else in a new one. */

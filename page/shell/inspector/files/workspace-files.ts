@@ -2,6 +2,7 @@ import { html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { el } from "../../elements.ts";
 import { renderPlace } from "../../render.ts";
+import { shownWorkspaceContext } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { type Badge, section, simpleList } from "../parts.ts";
 import { t } from "../texts.ts";
@@ -10,7 +11,8 @@ const SHOWN_FILES = 10;
 
 /** The changed files, or a sample of the workspace when there are none. */
 export function renderWorkspaceFiles() {
-  const { workspaceContext: context, repositoryFiles } = state;
+  const context = shownWorkspaceContext();
+  const { repositoryFiles } = state;
   const { query, sorted } = repositoryFiles;
   const changed = context?.git.changedFiles ?? [];
   const all = changed.length > 0 ? changed : (context?.sampleFiles ?? []).map(({ path }) => path);
