@@ -29,6 +29,7 @@ import {
   retryPromptLibraryQuery,
 } from "./library-state.ts";
 import { hasGrid, selectPromptCorvantaLibraryTab } from "./library-tabs.ts";
+import { libraryPromotion } from "./promotion.ts";
 import { t } from "./texts.ts";
 import "./library.css";
 
@@ -63,6 +64,7 @@ export function createLibraryScreen(studio: ImageStudio): LibraryScreen {
     }
     render(
       html`${renderPromptCorvantaLibraryHeader(studio, facets)} ${renderPromptCorvantaDramaMaterialContext(studio)}
+        ${isGrid() ? nothing : libraryPromotion(studio)}
         <div class="library-body">${isGrid() ? characterGrid(studio) : exploreFeed(view)}</div>
         <div class="library-scroll" role="group" aria-label=${t("scrolling")}></div>`,
       scroller,
