@@ -41,13 +41,18 @@ test("nothing is written while both logs are off, but for a drama's paid generat
     elapsedMs: "soon",
     prompt: "a secret plan",
     outputMimeType: "video/mp4",
+    providerRequests: [{ providerId: "seedance", phase: "poll", requestId: "request-1", prompt: "a secret plan" }],
   };
   host.logDebugEvent("prompt_corvanta_video", "drama-1", generation);
   expect(readdirSync(folder)).toEqual(["drama.jsonl", "state"]);
   expect(records("drama.jsonl")).toMatchObject([
     { sessionId: "drama-1", payload: { jobId: "job-1", status: "succeeded", outputMimeType: "video/mp4" } },
   ]);
-  expect(Object.keys(records("drama.jsonl")[0].payload)).toEqual(["jobId", "status", "outputMimeType"]);
+  const { payload } = records("drama.jsonl")[0];
+  expect(Object.keys(payload)).toEqual(["jobId", "status", "outputMimeType", "providerRequests"]);
+  expect(payload.providerRequests).toEqual([
+    { providerId: "seedance", phase: "poll", requestId: "request-1", requestIds: [], httpStatus: null },
+  ]);
 });
 
 test("the evaluation log takes whole records, but none of the knowledge base", () => {

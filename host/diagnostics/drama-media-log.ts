@@ -3,6 +3,7 @@ import { words } from "../../shared/text/words.ts";
 import { nowIso } from "../core/clock.ts";
 import { createBoundedJsonlLog } from "../core/storage/bounded-jsonl-log.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
+import { parseProviderRequests } from "../velmora/media/provider-diagnostics.ts";
 
 const identifierMembers = words(`
   phase providerId jobId batchId taskId model requestedModel deliveredModel mode
@@ -50,7 +51,11 @@ export function dramaMediaLogMetadata(payload: Record<string, unknown>): Record<
     return safeSupportId(value) !== undefined || (member === "outputMimeType" && isOutputType(value));
   };
   const kept = [...identifierMembers, ...numberMembers].filter(isKept);
-  return Object.fromEntries(kept.map((member) => [member, payload[member]]));
+  const { providerRequests } = payload;
+  return {
+    ...Object.fromEntries(kept.map((member) => [member, payload[member]])),
+    ...(Array.isArray(providerRequests) && { providerRequests: parseProviderRequests(providerRequests) }),
+  };
 }
 
 const isOutputType = (value: unknown) => value === "image/png" || value === "video/mp4";

@@ -19,10 +19,17 @@ test("while the page holds unsaved edits, a quit asks and an update waits", asyn
   const tracked = host.paidWork.track(paid.promise);
   desktop.answers.push(0, 1);
   expect(await desktop.tryQuitting()).toBe(false);
+  const { ask } = desktop;
+  desktop.ask = ({ signal }) => new Promise((resolve) => signal?.addEventListener("abort", () => resolve(1)));
+  host.reportUnsavedEdits("agenda", false);
+  host.reportUnsavedEdits("html-studio", false);
+  const quitting = desktop.tryQuitting();
   paid.resolve();
   await tracked;
+  expect(await quitting).toBe(true);
+  desktop.ask = ask;
+  host.reportUnsavedEdits("html-studio", true);
 
-  host.reportUnsavedEdits("agenda", false);
   expect(await desktop.tryQuitting()).toBe(false);
   host.forgetUnsavedEdits();
   expect(await desktop.tryQuitting()).toBe(true);

@@ -110,6 +110,14 @@ const sentences: readonly (readonly [chinese: string, english: string])[] = [
     "结果已生成并扣费，但文件已被移动、删除或损坏。",
     "The result was made and charged, but its file was moved, deleted or damaged.",
   ],
+  ["暂时无法从 Velmora 取回视频。", "The video can't be fetched from Velmora at the moment."],
+  [
+    "任务已提交，会自动继续获取，不会再次扣费。",
+    "The order was placed. It goes on being fetched by itself, and isn't charged again.",
+  ],
+  ["任务尚未提交，未扣费。", "Nothing was ordered or charged yet."],
+  ["生成失败，请稍后重试。", "The generation failed. Try again later."],
+  ["视频生成未成功。", "The video failed."],
   ["生成未成功。", "The generation failed."],
 ];
 

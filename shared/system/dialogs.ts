@@ -26,4 +26,6 @@ export interface QuestionDialogOptions {
   buttons: readonly string[];
   defaultButton?: number;
   cancelButton?: number;
+  /** Takes the question back, which counts as cancelled. */
+  signal?: AbortSignal;
 }

@@ -43,7 +43,7 @@ const origin = schemeOrigin("dialogs");
 export function createDialogs(currentPage: () => Page | undefined) {
   const open = new Map<string, { question: Question; answer(value: unknown): void }>();
 
-  async function put<Answer>(question: Question, cancelled: Answer): Promise<Answer> {
+  async function put<Answer>(question: Question, cancelled: Answer, signal?: AbortSignal): Promise<Answer> {
     const page = currentPage();
     if (!page) return cancelled;
     const word = randomUUID();
@@ -54,8 +54,9 @@ export function createDialogs(currentPage: () => Page | undefined) {
     const size = question.kind === "ask" ? `width:480px;height:${isLong ? 340 : 240}px` : "width:680px;height:460px";
     // A page that closes or reloads takes the dialog along, and nobody will answer it.
     const gone = page.evaluate(showFrame, { address, size, title: question.title }).catch(() => undefined);
+    const takenBack = new Promise((resolve) => signal?.addEventListener("abort", () => resolve(undefined)));
     try {
-      return ((await Promise.race([answered, gone])) as Answer | null | undefined) ?? cancelled;
+      return ((await Promise.race([answered, gone, takenBack])) as Answer | null | undefined) ?? cancelled;
     } finally {
       open.delete(word);
       await page.evaluate(removeFrame, address).catch(() => undefined);
@@ -108,6 +109,7 @@ export function createDialogs(currentPage: () => Page | undefined) {
           cancelButton,
         },
         cancelButton,
+        options.signal,
       );
     },
   };

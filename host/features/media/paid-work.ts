@@ -39,7 +39,12 @@ export function askBeforeLosingPaidWork(host: CorvantaBackendHost): void {
   const mayQuit = async () => {
     const buttons = [t("quit"), t("wait")];
     const question = { title: t("title"), message: t("message"), buttons, defaultButton: 1, cancelButton: 1 };
-    return (await desktop.ask(question)) === 0;
+    const saved = new AbortController();
+    const forget = host.paidWork.changed.on((isRunning) => isRunning || saved.abort());
+    const answer = await desktop.ask({ ...question, signal: saved.signal });
+    forget();
+    // Once all is saved, nothing keeps the user from what they wanted.
+    return answer === 0 || saved.signal.aborted;
   };
   host.paidWork.changed.on((isRunning) => desktop.guardQuit("paid-work", isRunning ? mayQuit : null));
 }

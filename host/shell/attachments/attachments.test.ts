@@ -126,12 +126,12 @@ test("uploads stay in their folder, whatever they are called", async () => {
     "drop",
     folder,
   );
-  expect(written.map(({ name }) => name.replace(/-\d{13}-[0-9a-f]{6}/, "*").replace(/\d{13}/, "T"))).toEqual([
-    "attachment-T-0*",
-    "a_b_c*.txt",
-    "x._.._.*._y",
-    `${"长".repeat(66)}*.md`,
-    `1.${"长".repeat(66)}*`,
+  expect(written.map(({ name }) => name.replace(/\d{13}/, "T"))).toEqual([
+    "attachment-T-0",
+    "a_b_c.txt",
+    "x._.._.._y",
+    `${"长".repeat(66)}.md`,
+    `1.${"长".repeat(66)}`,
   ]);
   for (const { path } of written) {
     expect([basename(dirname(path)), readFileSync(path, "utf8")]).toEqual(["quenvara-composer-upload", "hi"]);

@@ -23,14 +23,16 @@ export async function materializeComposerAttachments(
   for (const [position, { name, bytes }] of files.entries()) {
     const content = Array.isArray(bytes) ? Uint8Array.from(bytes) : bytes;
     if (!(content instanceof Uint8Array) || content.length === 0) continue;
-    const path = join(folder, uniqueFileName(name.trim() || `attachment-${Date.now()}-${position}`));
+    const { stem, extension } = safeName(name.trim() || `attachment-${Date.now()}-${position}`);
+    const path = join(folder, `${stem}-${Date.now()}-${randomBytes(3).toString("hex")}${extension}`);
     await writeFile(path, content, { mode: 0o600 });
-    attachments.push(await toPromptAttachment(path, source));
+    // The user knows the file by its own name.
+    attachments.push({ ...(await toPromptAttachment(path, source)), name: stem + extension });
   }
   return attachments;
 }
 
-function uniqueFileName(name: string): string {
+function safeName(name: string): { stem: string; extension: string } {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is replaced.
   const safe = name.replace(/[<>:"/\\|?*\x00-\x1f]/g, "_");
   const ending = /\.[^.]*$/.exec(safe)?.[0] ?? "";
@@ -38,5 +40,5 @@ function uniqueFileName(name: string): string {
   const extension = Buffer.byteLength(ending) <= MAX_EXTENSION_BYTES ? ending : "";
   const stem = [...safe.slice(0, safe.length - extension.length)].slice(0, MAX_STEM_LENGTH);
   while (Buffer.byteLength(stem.join("")) > MAX_STEM_BYTES) stem.pop();
-  return `${stem.join("") || "attachment"}-${Date.now()}-${randomBytes(3).toString("hex")}${extension}`;
+  return { stem: stem.join("") || "attachment", extension };
 }

@@ -156,9 +156,11 @@ test("the confirmation's rows name each ratio once, and what pays", () => {
     ["预计扣除", "4 次图片次数"],
   ]);
   const billing = { modelSummary: "Seedance", resolutionSummary: "720p", amount: "$0.25" };
-  expect(promptCorvantaGenerationConfirmationDetails({ ...order, media: "video", ratios: [""], billing })).toEqual([
+  expect(
+    promptCorvantaGenerationConfirmationDetails({ ...order, media: "video", ratios: ["adaptive"], billing }),
+  ).toEqual([
     ["任务", "4 项视频"],
-    ["比例", "未设置"],
+    ["比例", "跟随素材"],
     ["时长", "5 秒"],
     ["参考素材", "0 个"],
     ["模型", "Seedance"],

@@ -23,11 +23,14 @@ export interface GenerationConfirmationSummary {
   isChanged?: boolean;
 }
 
+/** "adaptive" is a word of the gateway's. */
+const shownRatio = (ratio = ""): string => (ratio === "adaptive" ? t("adaptive") : ratio);
+
 /** Resolves to true if the user confirms. There is one dialog for the page: to a second request the answer is false. */
 export function confirmPromptCorvantaGeneration(summary: GenerationConfirmationSummary): Promise<boolean> {
   const { media, prompts = [], ratios, isChanged } = summary;
   const previews = prompts.map((prompt, index) => ({
-    heading: t("submittedPrompt", { position: index + 1, ratio: ratios[index] ?? "" }),
+    heading: t("submittedPrompt", { position: index + 1, ratio: shownRatio(ratios[index]) }),
     prompt,
   }));
   return confirmPayment({
@@ -48,7 +51,7 @@ export function promptCorvantaGenerationConfirmationDetails(
   summary: GenerationConfirmationSummary,
 ): [label: string, value: string][] {
   const { media, taskCount, ratios, durationSeconds, referenceCount, billing } = summary;
-  const distinctRatios = [...new Set(ratios.filter(Boolean))].join(" / ");
+  const distinctRatios = [...new Set(ratios.filter(Boolean).map(shownRatio))].join(" / ");
   const rows: [string, string][] = [
     [t("tasks"), t(media === "image" ? "imageTasks" : "videoTasks", { count: taskCount })],
     [t("ratio"), distinctRatios || t("noRatio")],

@@ -56,6 +56,7 @@ export const t = defineTexts({
   imageTasks: { "zh-CN": "{count} 项图片", "en-US": "Images: {count}" },
   videoTasks: { "zh-CN": "{count} 项视频", "en-US": "Videos: {count}" },
   ratio: { "zh-CN": "比例", "en-US": "Aspect ratio" },
+  adaptive: { "zh-CN": "跟随素材", "en-US": "As the material" },
   noRatio: { "zh-CN": "未设置", "en-US": "Not set" },
   duration: { "zh-CN": "时长", "en-US": "Duration" },
   seconds: { "zh-CN": "{count} 秒", "en-US": "{count} s" },

@@ -18,8 +18,11 @@ export const createPromptCorvantaReferenceImageId = (): string => `prompt-corvan
 /** A new reference; its name is the file's if nothing else is known. */
 export function createReferenceImage(path: string, image: Partial<ReferenceImage> = {}): ReferenceImage {
   const { id = createPromptCorvantaReferenceImageId(), dataUrl = null, role = "other" } = image;
-  return { id, path, name: image.name?.trim() || displayNameForPath(path), dataUrl, role };
+  return { id, path, name: image.name?.trim() || displayNameForPath(path).replace(UPLOAD_MARK, ""), dataUrl, role };
 }
+
+/** What the host adds to the name of a file that the page has handed it. */
+const UPLOAD_MARK = /-\d{13}-[\da-f]{6}(?=(?:\.[^.]*)?$)/;
 
 export interface AppendedReferences {
   images: ReferenceImage[];

@@ -1,3 +1,4 @@
+import { languageWatch } from "../../../texts/texts.ts";
 import { renderPromptCorvantaCreditBalance } from "../billing/balance.ts";
 import { createImageCreditState } from "../billing/credit-state.ts";
 import { settleShownCharges } from "../history/charges.ts";
@@ -54,6 +55,11 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     render: (activateView = true) => renderPromptCorvantaPanel(studio, activateView),
   };
 
+  // What was said in the other language has been read.
+  const followLanguage = languageWatch(() => {
+    studio.status = { content: "", tone: "neutral" };
+  });
+
   root.append(studio.elements.creatorView);
   bindCreator(studio);
   root.addEventListener("paste", (event) => pastePromptCorvantaReferences(studio, event));
@@ -63,7 +69,10 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
       openPromptCorvantaPanel(studio);
       page.poll(() => settleShownCharges(studio), CHARGE_PAUSE_MS);
     },
-    render: () => studio.render(false),
+    render() {
+      followLanguage();
+      studio.render(false);
+    },
     resetAccount: () => resetPromptCorvantaAccount(studio),
     openResult: (target, record) => openPromptCorvantaImageResult(studio, target, record),
     isResultOpen: (target) => isExactPromptCorvantaImageResultOpen(studio, target),

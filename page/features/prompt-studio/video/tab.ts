@@ -1,4 +1,4 @@
-import { defineTexts } from "../../../texts/texts.ts";
+import { defineTexts, languageWatch } from "../../../texts/texts.ts";
 import { openPromptCorvantaLibraryAtCase } from "../library/screen/library-state.ts";
 import { openPromptCorvantaReferenceLibrary } from "../references/picker/open-reference-library.ts";
 import type { ResultTab, StudioPage } from "../studio-page.ts";
@@ -36,6 +36,11 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     renderGallery: () => renderPromptCorvantaVideoGallery(studio),
     showView: () => void page.studios.open("video"),
   });
+  // What was said in the other language has been read.
+  const followLanguage = languageWatch(() => {
+    studio.state = { ...studio.state, statusText: "" };
+    studio.videoDraftSaveStatus = "";
+  });
   studio.render();
   places.fieldEditor = bindPromptCorvantaVideoPanel(studio);
 
@@ -51,7 +56,10 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
 
   return {
     studio,
-    render: studio.render,
+    render() {
+      followLanguage();
+      studio.render();
+    },
     show() {
       openPromptCorvantaVideoPanel(studio);
       page.poll(() => settleShownCharge(studio), CHARGE_PAUSE_MS);
