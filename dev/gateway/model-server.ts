@@ -2,7 +2,7 @@
 // the model calls through as they stream.
 import type { ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
-import { httpFailureMessage } from "../../host/providers/transport/http/http-failure.ts";
+import { requestFailure } from "../../host/providers/transport/http/http-failure.ts";
 import { patientFetch } from "../../host/providers/transport/http/patient-fetch.ts";
 import type { GatewayModel } from "./account-book.ts";
 import { readModelList } from "./model-list.ts";
@@ -55,7 +55,12 @@ export async function connectModelServer(
     try {
       const response = await ask(path, body);
       const text = await response.text();
-      return { path, status: response.status, text, said: httpFailureMessage(`${path} answers`, response, text, key) };
+      return {
+        path,
+        status: response.status,
+        text,
+        said: requestFailure(`${path} answers`, response, text, key).message,
+      };
     } catch (error) {
       const { cause, name } = error as Error & { cause?: NodeJS.ErrnoException };
       throw new Error(`Nothing answers at ${base} (${cause?.code ?? name}). Check CORVANTA_MODEL_URL.`);
@@ -94,7 +99,7 @@ export async function connectModelServer(
     })),
     ...mediaModels,
     call: (path, body) => ask(path, body, AbortSignal.timeout(MEDIA_TIMEOUT_MS)),
-    describe: (response, text) => httpFailureMessage("Your model server answers", response, text, key),
+    describe: (response, text) => requestFailure("Your model server answers", response, text, key).message,
     takes: (path) => [...Object.keys(wires), "/embeddings"].some((route) => path === `/v1${route}`),
     async passThrough(path, body, response) {
       const left = new AbortController();

@@ -1,4 +1,5 @@
 import type { PromptPauseReason } from "../../shared/session/queue/execution.ts";
+import type { TurnFailure } from "../../shared/session/turn-failure.ts";
 
 /** Stops a turn with its work kept, so that it can be resumed; any other error fails the turn. */
 export class PromptExecutionPausedError extends Error {
@@ -6,10 +7,13 @@ export class PromptExecutionPausedError extends Error {
   readonly pauseReason: PromptPauseReason;
   /** Nothing has run yet, so the prompt may start again from its beginning. */
   readonly safeRestartPrompt: boolean;
+  /** What the user is told. */
+  readonly failure: TurnFailure | undefined;
 
-  constructor(pauseReason: PromptPauseReason, message: string, safeRestartPrompt = false) {
+  constructor(pauseReason: PromptPauseReason, message: string, safeRestartPrompt = false, failure?: TurnFailure) {
     super(message);
     this.pauseReason = pauseReason;
     this.safeRestartPrompt = safeRestartPrompt;
+    this.failure = failure;
   }
 }

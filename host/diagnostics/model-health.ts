@@ -2,14 +2,14 @@
 import type { ProviderRuntimeStatus } from "../../shared/session/workbench-records.ts";
 import { nowIso } from "../core/clock.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import type { ProviderCompletion } from "../providers/service/provider-completion.ts";
+import { hasLostConnection, type ProviderCompletion } from "../providers/service/provider-completion.ts";
 
-export function noteModelOutcome(host: CorvantaBackendHost, { reason, connectionLost }: ProviderCompletion): void {
+export function noteModelOutcome(host: CorvantaBackendHost, completion: ProviderCompletion): void {
   // The server's own words stay out: users copy the diagnostics for others to read.
-  const summary = connectionLost
+  const summary = hasLostConnection(completion)
     ? "The last request could not reach the model service, or was cut off."
     : "The last request to the model service failed.";
-  host.lastModelFailure = reason === "provider_request_failed" ? { summary, lastCheckedAt: nowIso() } : null;
+  host.lastModelFailure = completion.reason === "provider_request_failed" ? { summary, lastCheckedAt: nowIso() } : null;
 }
 
 export function modelHealth({

@@ -1,7 +1,8 @@
 import type { Language } from "../../shared/preferences/desktop-preferences.ts";
-import { type ReportedFailure, reportedFailure } from "../../shared/providers/reported-failure.ts";
+import { isRecord } from "../../shared/rules.ts";
+import { type FailureCode, failureSentence, type TurnFailure } from "../../shared/session/turn-failure.ts";
 import { errorMessage } from "../../shared/text/error-message.ts";
-import { textReader } from "../../shared/text/texts.ts";
+import { readTooLongRequest, type TooLongRequest } from "./too-long-request.ts";
 
 export type StructuredProviderErrorCode =
   | "invalid_options"
@@ -67,55 +68,83 @@ export function isImageUnsupportedError(failure: unknown): boolean {
   return imageSubject.test(message) && refusal.test(message);
 }
 
-const texts = {
-  noImages: {
-    "zh-CN": "当前模型不支持图片。这个会话里已经有图片，请在输入框的模型菜单里切换到支持图片的模型后重试。",
-    "en-US":
-      "This model takes no images, and this chat already has one. Choose a model that does in the model menu, then try again.",
-  },
-  limited: {
-    "zh-CN": "模型服务暂时限制了请求：`{reason}`\n\n请稍等片刻再试，或在输入框的模型菜单里换一个模型。",
-    "en-US": "The model service is limiting requests: `{reason}`\n\nWait a moment and try again, or try another model.",
-  },
-  refused: {
-    "zh-CN": "模型服务拒绝了请求：`{reason}`\n\n可以修改提示，或在输入框的模型菜单里换一个模型后重试。",
-    "en-US": "The model service refused the request: `{reason}`\n\nChange the prompt, or try another model.",
-  },
-  keyRefused: {
-    "zh-CN": "模型服务不接受当前的 API Key：`{reason}`\n\n请在设置中更换 Key 后重试。",
-    "en-US":
-      "The model service doesn't accept the API key: `{reason}`\n\nReplace the key in the settings, then try again.",
-  },
-  unpaid: {
-    "zh-CN": "模型服务的额度已用完：`{reason}`\n\n请充值后重试。",
-    "en-US": "The credit with the model service is used up: `{reason}`\n\nTop it up, then try again.",
-  },
-  broken: {
-    "zh-CN": "模型服务出错：`{reason}`\n\n可以稍后再试，或在输入框的模型菜单里换一个模型后重试。",
-    "en-US": "The model service had an error: `{reason}`\n\nTry again later, or try another model.",
-  },
-  unanswered: {
-    "zh-CN": "模型服务未能给出回答：`{reason}`\n\n可以稍后再试，或在输入框的模型菜单里换一个模型后重试。",
-    "en-US": "The model service gave no answer: `{reason}`\n\nTry again later, or try another model.",
-  },
-  timedOut: {
-    "zh-CN": "大模型接口连接超时，请重试",
-    "en-US": "The connection to the model timed out. Please try again.",
-  },
+/** What a refusal says beside its words. */
+interface RefusalFacts {
+  status: number;
+  retryAfterMs?: number;
+  tooLong?: TooLongRequest;
+}
+
+/** A model call without a usable answer. The code of its failure says why; the message is for logs. */
+export class ModelCallError extends Error {
+  readonly failure: TurnFailure;
+  declare readonly status?: number;
+  declare readonly retryAfterMs?: number;
+  declare readonly tooLong?: TooLongRequest;
+
+  constructor(failure: TurnFailure, message: string, facts?: RefusalFacts) {
+    super(message);
+    this.failure = failure;
+    Object.assign(this, facts);
+  }
+}
+
+/** The server reports its failure in an answer with status 200. */
+export function answerFailed(reason: string): ModelCallError {
+  return new ModelCallError({ code: codeOfRefusal(reason), reason }, `Provider response failed: ${reason}`);
+}
+
+/** Some causes are known only from the server's own words. */
+export function codeOfRefusal(words: string, status?: number): FailureCode {
+  if (status === 402 || /\binsufficient_(?:\w+_)?quota\b/.test(words)) return "unpaid";
+  if (isImageUnsupportedError(words)) return "no_images";
+  if (readTooLongRequest(words)) return "too_long";
+  if (status === undefined) return "unanswered";
+  if (status === 408 || status === 504) return "timed_out";
+  if (status === 401) return "key_refused";
+  if (status === 429) return "limited";
+  return status < 500 ? "refused" : "broken";
+}
+
+const connectionFailures: Readonly<Record<string, "unreachable" | "interrupted">> = {
+  ECONNREFUSED: "unreachable",
+  EAI_AGAIN: "unreachable",
+  EHOSTUNREACH: "unreachable",
+  ENETUNREACH: "unreachable",
+  ENOTFOUND: "unreachable",
+  ETIMEDOUT: "unreachable",
+  UND_ERR_CONNECT_TIMEOUT: "unreachable",
+  ECONNRESET: "interrupted",
+  EPIPE: "interrupted",
+  UND_ERR_SOCKET: "interrupted",
 };
 
-/** What the user reads in place of an answer. */
-export function buildFallbackContent(failure: unknown, language: Language = "zh-CN"): string {
-  const t = textReader(texts, () => language);
-  if (isImageUnsupportedError(failure)) return t("noImages");
-  const reported = reportedFailure(failure instanceof Error ? failure.message : "");
-  if (!reported) return t("timedOut");
-  // As code, since the words are the server's: no link of its own may look like ours.
-  return t(causeOf(reported), { reason: reported.reason.replaceAll("`", "'") });
+/** The HTTP client names what happened in the cause of its error. */
+function causeOf(failure: unknown): Record<string, unknown> | undefined {
+  const cause = failure instanceof Error ? failure.cause : undefined;
+  return isRecord(cause) ? cause : undefined;
 }
 
-/** Another prompt or model helps only where neither the key nor the credit is at fault. */
-function causeOf({ kind, reason }: ReportedFailure): ReportedFailure["kind"] | "keyRefused" | "unpaid" {
-  if (/^402\b|\binsufficient_(?:\w+_)?quota\b/.test(reason)) return "unpaid";
-  return /^401\b/.test(reason) ? "keyRefused" : kind;
+export const connectionFailure = (failure: unknown): "unreachable" | "interrupted" | undefined =>
+  connectionFailures[String(causeOf(failure)?.code)];
+
+export function withoutKey(text: string, apiKey: string): string {
+  return apiKey ? text.replaceAll(apiKey, "[redacted]") : text;
 }
+
+export function failureOfCall(error: unknown, apiKey = ""): TurnFailure {
+  const { code, reason } = error instanceof ModelCallError ? error.failure : otherFailure(error);
+  return { code, ...(reason && { reason: withoutKey(reason, apiKey) }) };
+}
+
+function otherFailure(error: unknown): TurnFailure {
+  if (error instanceof Error && error.name === "TimeoutError") return { code: "timed_out" };
+  const cause = causeOf(error);
+  // A name with several addresses leaves only the code.
+  const reason = String(cause?.message || cause?.code || errorMessage(error));
+  return { code: connectionFailure(error) ?? "timed_out", reason };
+}
+
+/** What the user reads in place of an answer. */
+export const buildFallbackContent = (error: unknown, language: Language = "zh-CN"): string =>
+  failureSentence(failureOfCall(error), language);

@@ -1,22 +1,33 @@
 import { expect, test } from "vitest";
 import {
+  answerFailed,
   buildFallbackContent,
+  failureOfCall,
   isImageUnsupportedError,
   StructuredProviderError,
   validateProviderRequestOptions,
 } from "./provider-errors.ts";
 import { tooLongRequest } from "./too-long-request.ts";
 import { isTransientModelFailure, isTransientWebFailure, shouldRetryStructuredError } from "./transient-failure.ts";
+import { requestFailure } from "./transport/http/http-failure.ts";
 
-const refused = new TypeError("fetch failed", { cause: Object.assign(new Error(), { code: "ECONNREFUSED" }) });
+const refused = new TypeError("fetch failed", {
+  cause: Object.assign(new Error("connect ECONNREFUSED"), { code: "ECONNREFUSED" }),
+});
 const timeout = new DOMException("The operation timed out", "TimeoutError");
 
+const refusal = (status: number, body = "") =>
+  requestFailure("Provider request failed", new Response(null, { status }), body, "");
+
 test.each([
-  [new Error("Provider request failed: 429 Too Many Requests"), true],
-  [new Error("Provider request failed: 503 Service Unavailable | busy"), true],
-  [new Error("Provider request failed: 401 Unauthorized | request 1503-502"), false],
-  [new Error("Provider request failed: 524 A Timeout Occurred"), true],
-  [new Error("Provider request failed: 501 Not Implemented"), false],
+  [refusal(429, "slow down"), true],
+  [refusal(429, "insufficient_quota"), false],
+  [refusal(503, "busy"), true],
+  [refusal(524), true],
+  [refusal(501), false],
+  [refusal(401, "request 1503-502"), false],
+  [answerFailed("overloaded_error"), true],
+  [answerFailed("maximum context length is 1503 tokens"), false],
   [new Error("Bad Gateway"), true],
   [refused, true],
   [new TypeError("fetch failed", { cause: Object.assign(new Error(), { code: "CERT_HAS_EXPIRED" }) }), false],
@@ -85,24 +96,28 @@ test.each([0, 1.5, 131_073])("a call cannot ask for %d output tokens", (maxOutpu
 });
 
 test.each([
-  [
-    "Provider request failed: 500 Internal Server Error | `db` down",
-    "模型服务出错：`500 Internal Server Error | 'db' down`",
-  ],
-  ["Anthropic request failed: 429 Too Many Requests", "模型服务暂时限制了请求：`429 Too Many Requests`"],
-  ["Provider request failed: 400 Bad Request", "模型服务拒绝了请求：`400 Bad Request`"],
-  ["Provider request failed: 401 Unauthorized", "模型服务不接受当前的 API Key：`401 Unauthorized`"],
-  [
-    "Provider request failed: 403 Forbidden | insufficient_user_quota",
-    "模型服务的额度已用完：`403 Forbidden | insufficient_user_quota`",
-  ],
-  ["Provider response failed: overloaded_error", "模型服务未能给出回答：`overloaded_error`"],
-  [
-    "Provider returned an empty chat result (finish: stop).",
-    "模型服务未能给出回答：`empty chat result (finish: stop)`",
-  ],
-  ["Provider request failed: 504 Gateway Timeout", "大模型接口连接超时，请重试"],
-  ["fetch failed", "大模型接口连接超时，请重试"],
-])("%s reads %s", (message, firstLine) => {
-  expect(buildFallbackContent(new Error(message)).split("\n")[0]).toBe(firstLine);
+  [refusal(500, '{"error":"`db` down"}'), "broken", "500  | `db` down"],
+  [refusal(502, "<html>Bad Gateway</html>"), "broken", "502 "],
+  [refusal(504), "timed_out", "504 "],
+  [refusal(429), "limited", "429 "],
+  [refusal(400), "refused", "400 "],
+  [refusal(401), "key_refused", "401 "],
+  [refusal(403, "insufficient_user_quota"), "unpaid", "403  | insufficient_user_quota"],
+  [refusal(400, "unknown variant `image_url`"), "no_images", "400  | unknown variant `image_url`"],
+  [refusal(404, '{"error":"No such model"}'), "refused", "404  | No such model"],
+  [refusal(404, "404 page not found"), "no_model_server", "404  | 404 page not found"],
+  [refusal(404, "<!doctype html>"), "web_page", "404 "],
+  [answerFailed("overloaded_error"), "unanswered", "overloaded_error"],
+  [refused, "unreachable", "connect ECONNREFUSED"],
+  [timeout, "timed_out", undefined],
+  [new Error("Odd"), "timed_out", "Odd"],
+])("%s is told as %s", (failure, code, reason) => {
+  expect(failureOfCall(failure)).toEqual({ code, ...(reason && { reason }) });
+});
+
+test("the host says in place of an answer what happened and what to do", () => {
+  expect(buildFallbackContent(refused)).toBe("大模型接口连接超时，请重试");
+  expect(buildFallbackContent(refusal(401), "en-US")).toBe(
+    "The model service doesn't accept the API key. Replace the key in the settings, then try again.",
+  );
 });

@@ -1,8 +1,7 @@
 // Which failures of a request may be gone when it is made again.
-import { isRecord } from "../../shared/rules.ts";
+import { isCount, isRecord } from "../../shared/rules.ts";
 import { errorMessage } from "../../shared/text/error-message.ts";
-import { StructuredProviderError } from "./provider-errors.ts";
-import { AnswerBrokeOffError, AnswerFailedError } from "./transport/usable-answer.ts";
+import { connectionFailure, ModelCallError, StructuredProviderError } from "./provider-errors.ts";
 
 export interface FailedCall {
   /** The caller's: after it fired nothing is tried again. */
@@ -14,16 +13,19 @@ export interface FailedCall {
 /** A model call that ran into its time limit is not made again: the user would wait for several of them. */
 export function isTransientModelFailure(failure: unknown, { abortSignal, hasDelivered }: FailedCall = {}): boolean {
   if (abortSignal?.aborted || hasDelivered) return false;
-  if (failure instanceof AnswerBrokeOffError) return true;
   const words = errorMessage(failure);
-  if (failure instanceof AnswerFailedError) return !lastingFailure.test(words);
   const status = failedRequestStatus(failure);
+  if (failure instanceof ModelCallError) {
+    const { code } = failure.failure;
+    if (code === "unpaid") return false;
+    if (status === undefined) return code === "interrupted" || (code === "unanswered" && !lastingFailure.test(words));
+  }
   // The details of a refusal can hold any number, so its status decides.
-  if (status === 429) return !/\binsufficient_(?:\w+_)?quota\b/.test(words);
+  if (status === 429) return true;
   // Some servers answer whatever they don't like with 500.
   if (status === 500) return !lastingFailure.test(words);
   if (status !== undefined) return status === 408 || (status > 500 && status !== 501);
-  return looksLikeTransientGatewayError(failure) || isConnectionFailure(failure);
+  return looksLikeTransientGatewayError(failure) || connectionFailure(failure) !== undefined;
 }
 
 /** The words of a server that would refuse the same request again. */
@@ -46,29 +48,9 @@ export function looksLikeTransientGatewayError(failure: unknown): boolean {
   );
 }
 
-/** The HTTP status that the message of a failed request names. */
+/** The status of the answer that refused a request. */
 export function failedRequestStatus(failure: unknown): number | undefined {
-  const status = failure instanceof Error && /\bfailed: (\d{3})\b/.exec(failure.message)?.[1];
-  return status ? Number(status) : undefined;
-}
-
-const connectionFailureCodes = new Set([
-  "ECONNREFUSED",
-  "ECONNRESET",
-  "EAI_AGAIN",
-  "EHOSTUNREACH",
-  "ENETUNREACH",
-  "ENOTFOUND",
-  "EPIPE",
-  "ETIMEDOUT",
-  "UND_ERR_CONNECT_TIMEOUT",
-  "UND_ERR_SOCKET",
-]);
-
-/** The HTTP client names what happened in the cause of its error. */
-export function isConnectionFailure(failure: unknown): boolean {
-  const cause = failure instanceof Error ? failure.cause : undefined;
-  return isRecord(cause) && connectionFailureCodes.has(String(cause.code));
+  return isRecord(failure) && isCount(failure.status) ? failure.status : undefined;
 }
 
 function isTimeout(failure: unknown): boolean {

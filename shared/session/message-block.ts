@@ -3,6 +3,7 @@
 import { z } from "zod";
 import { ArtifactKind } from "../agent/execution-record.ts";
 import { isKnowledgeWriteReport, type KnowledgeWriteReport } from "../knowledge/write-report.ts";
+import { type FailureCode, isFailureCode, type TurnFailure } from "./turn-failure.ts";
 
 const filledText = z.string().min(1);
 const lineCount = z.number().nullable();
@@ -73,6 +74,12 @@ export const MessageBlock = z.discriminatedUnion("kind", [
     detail: z.string(),
   }),
   z.object({
+    kind: z.literal("failure"),
+    code: z.custom<FailureCode>(isFailureCode),
+    reason: z.string().optional(),
+    name: z.string().optional(),
+  }),
+  z.object({
     kind: z.literal("runtime"),
     phase: z.string(),
     next: z.string(),
@@ -81,6 +88,8 @@ export const MessageBlock = z.discriminatedUnion("kind", [
   }),
 ]);
 export type MessageBlock = z.infer<typeof MessageBlock>;
+
+export const failureBlock = (failure: TurnFailure): MessageBlock => ({ kind: "failure", ...failure });
 
 /** For blocks read back from a log. A live gallery may hold items that have no path yet. */
 export const isMessageBlock = (value: unknown): value is MessageBlock => MessageBlock.safeParse(value).success;

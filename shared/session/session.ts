@@ -26,8 +26,6 @@ export interface SessionMessage {
   /** The expert whom the user chose for the turn. */
   readonly expertContext?: ExpertSelection | null;
   readonly blocks?: MessageBlock[];
-  /** The host's own words in place of an answer. The thread forgets the turn's steps, but must not forget this. */
-  readonly isFailure?: true;
 }
 
 /** A point to which the thread's state can be taken back. */

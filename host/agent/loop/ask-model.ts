@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
@@ -57,6 +58,8 @@ export async function requestToolLoopContinuation(
     throw new PromptExecutionPausedError(
       "provider_continuation_failed",
       `Provider continuation was interrupted. ${retained}`,
+      false,
+      { code: "interrupted", reason: errorMessage(error) },
     );
   });
   // The model may have to read again what the summary left out.
@@ -64,7 +67,12 @@ export async function requestToolLoopContinuation(
   if (isModelReply(reply) || !canPause()) return reply;
 
   reportProviderFailure(host, reply);
-  throw new PromptExecutionPausedError("provider_continuation_failed", `Provider continuation failed. ${retained}`);
+  throw new PromptExecutionPausedError(
+    "provider_continuation_failed",
+    `Provider continuation failed. ${retained}`,
+    false,
+    reply.failure,
+  );
 }
 
 export function reportProviderFailure(host: CorvantaBackendHost, { errorDetail, content }: ProviderCompletion): void {

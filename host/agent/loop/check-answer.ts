@@ -5,12 +5,12 @@ import { incompleteHtmlDeliveryMessage } from "../html-delivery/report.ts";
 import { inspectHtmlDeliveries, isHtmlPath, MAX_VERIFIED_PAGES } from "../html-delivery/verify-page.ts";
 import { writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { buildForcedFinalToolResults, shouldForceFinalAnswerAfterToolLoop } from "../loop-ending/forced-final.ts";
-import { failedCompletion, isModelReply } from "../model-call/model-call.ts";
+import { isModelReply } from "../model-call/model-call.ts";
 import { isPromiseLikeAssistantText } from "../tools/prompt-tests.ts";
-import { settleCutAnswer, settleUntranslatedCall } from "./cut-replies.ts";
+import { settleCutAnswer } from "./cut-replies.ts";
 import { maxInformationalToolLoops } from "./limits.ts";
 import type { LoopingTurn } from "./loop-state.ts";
-import { type LoopStep, tellModel } from "./loop-step.ts";
+import { type LoopStep, settleAsFailed, tellModel } from "./loop-step.ts";
 import { summaryOf } from "./summaries.ts";
 
 const mostPageRepairs = 2;
@@ -23,13 +23,9 @@ export async function checkAnswer(
 ): Promise<LoopStep> {
   if (!isModelReply(reply)) return { next: "settle", answer: { reply } };
   if (reply.earlyEnd) return settleCutAnswer(host, turn, reply, reply.earlyEnd);
-  if (reply.hasUnknownCall) return settleUntranslatedCall(host, reply);
+  if (reply.hasUnknownCall) return settleAsFailed(host, reply, { code: "calls_as_text" });
   const again = forceFinalAnswer(host, turn, reply) ?? appendToolLoopContinuationNudge(host, turn, reply);
   return again ?? checkDeliveredPages(host, turn, reply);
-}
-
-export function settleAsFailed(reply: ProviderCompletion, content: string): LoopStep {
-  return { next: "settle", answer: { reply: failedCompletion(reply, content) } };
 }
 
 /** Tells the model, once in a turn, to stop calling tools and answer. */

@@ -14,9 +14,7 @@ test.each(wires)("user and model are told when the limit ends an answer on the %
   const thread = await startScriptedHost({ wire });
   await thread.ask("Tell a story", { text: "Once upon a", atLimit: true });
   expect([thread.answer(), ...thread.statuses()]).toEqual(["Once upon a", "failed"]);
-  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({
-    detail: expect.stringContaining("输出上限"),
-  });
+  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toEqual({ kind: "failure", code: "output_limit" });
 
   await thread.ask("continue", { text: "time." });
   expect(thread.requests().at(-1)?.turns.slice(-3)).toMatchObject([

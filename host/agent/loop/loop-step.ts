@@ -1,6 +1,9 @@
 import type { ToolCallResult, ToolContinuation } from "../../../shared/agent/tool-records.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { failedCompletion } from "../model-call/model-call.ts";
 import type { Answer } from "../settlement/record-answer.ts";
 import { answerCalls } from "./answer-calls.ts";
 import { countRound, type LoopingTurn } from "./loop-state.ts";
@@ -19,6 +22,15 @@ export type LoopStep =
   | { next: "return"; response: SessionResponse };
 
 export const handedOver = (response: SessionResponse): LoopStep => ({ next: "return", response });
+
+export function settleAsFailed(
+  host: CorvantaBackendHost,
+  reply: ProviderCompletion,
+  failure: TurnFailure,
+  content?: string,
+): LoopStep {
+  return { next: "settle", answer: { reply: failedCompletion(host, reply, failure, content) } };
+}
 
 /** Counts the round and sends its results back. */
 export function nextRound(

@@ -109,6 +109,7 @@ test("a model whose calls are all refused is stopped with the reason", async () 
   await thread.ask("Go on", ...Array(8).fill(callingUnoffered("fly", { to: "moon" })));
   expect(thread.statuses()).toEqual(["failed"]);
   expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({
-    detail: expect.stringContaining("Unknown tool: fly"),
+    code: "calls_failed",
+    reason: expect.stringContaining("Unknown tool: fly"),
   });
 });

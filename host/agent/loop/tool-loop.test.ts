@@ -125,7 +125,7 @@ test("a loop without progress is told to answer, and ends even if the model won'
 
   await thread.ask("Think harder", ...Array(6).fill(read("a.txt")));
   expect(thread.answer()).toBe("到目前为止没有改动文件。");
-  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({ title: "任务还没有做完" });
+  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({ code: "no_progress" });
   expect(thread.statuses()).toEqual(["completed", "failed"]);
 });
 
@@ -143,7 +143,7 @@ test("a refusal of the model service is told in the user's language", async () =
   const thread = await startScriptedHost();
   thread.host.preferences = { ...thread.host.preferences, language: "en-US" };
   await thread.ask("Think hard", { status: 400, body: {} });
-  expect(thread.answer()).toMatch(/^The model service refused the request: `400/);
+  expect(thread.answer()).toMatch(/^The model service refused the request\./);
 });
 
 test("a call that is refused again after its correction fails the turn, with nothing staged", async () => {
@@ -163,8 +163,19 @@ test("a provider that refuses the first request fails the turn with its own word
     state: "failed",
     blockingReason: expect.stringContaining("No such thing."),
   });
-  expect(thread.answer()).toMatch(/^模型服务拒绝了请求：`400 .*No such thing\.`/);
+  expect(thread.answer()).toMatch(/^模型服务拒绝了请求/);
+  expect(thread.session().messages.at(-1)?.blocks).toEqual([
+    { kind: "failure", code: "refused", reason: expect.stringMatching(/^400 .*No such thing\.$/) },
+  ]);
   expect(thread.statuses()).toEqual(["failed"]);
+});
+
+test("a turn that ends with an error of the host says so in the thread", async () => {
+  const thread = await startScriptedHost();
+  vi.spyOn(thread.host, "completePromptForSession").mockRejectedValueOnce(new Error("Out of order"));
+  await thread.ask("Hello");
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["任务意外中断了，请重试。", "failed"]);
+  expect(thread.session().messages.at(-1)?.blocks).toMatchObject([{ code: "unexpected", reason: "Out of order" }]);
 });
 
 test("what others add to the thread while the turn runs stays", async () => {

@@ -1,6 +1,8 @@
 import type { AssistantDelta } from "../../../shared/session/progress/runtime-event.ts";
 import type { AgentRole } from "../../../shared/session/progress/step-rules.ts";
+import { failureSentence, type TurnFailure } from "../../../shared/session/turn-failure.ts";
 import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptRequestOptions } from "../../providers/service/prompt-completion.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
@@ -40,8 +42,13 @@ export interface ModelCall {
 /** Returns true if a model answered; anything else is the host's own word about a failure. */
 export const isModelReply = ({ mode, healthy }: ProviderCompletion): boolean => mode !== "fallback" && healthy;
 
-/** A completion that the host words itself, in place of the model's. */
-export function failedCompletion(reply: ProviderCompletion, content: string): ProviderCompletion {
+/** What takes the place of a reply that is no answer. */
+export function failedCompletion(
+  host: CorvantaBackendHost,
+  reply: ProviderCompletion,
+  failure: TurnFailure,
+  content = failureSentence(failure, host.preferences.language),
+): ProviderCompletion {
   const { toolCalls: _, ...rest } = reply;
-  return { ...rest, mode: "provider", content, healthy: false, reason: "provider_request_failed" };
+  return { ...rest, mode: "provider", content, failure, healthy: false, reason: "provider_request_failed" };
 }

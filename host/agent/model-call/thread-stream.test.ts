@@ -23,5 +23,5 @@ test.each(["chat", "responses"] as const)("an answer without end on the %s wire 
   const endless = Array.from({ length: 300 }, () => "and so on ".repeat(100));
   await thread.ask("Go on", { text: endless, heldMidway: { piece: 250, until: new Promise(() => {}) } });
   expect(thread.answer()?.length).toBeGreaterThan(200_000);
-  expect(thread.session().runtimeSummary.blockingReason).toBe("回答达到了模型的输出上限。发送“继续”可以接着写。");
+  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toEqual({ kind: "failure", code: "endless" });
 });

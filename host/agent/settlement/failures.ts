@@ -1,7 +1,8 @@
 // Turns that end with a word of the host in place of an answer.
 
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { createMessage } from "../../core/records/session-message.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
+import { createFailureMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { failedCompletion } from "../model-call/model-call.ts";
@@ -14,7 +15,9 @@ export function settleMissingImage(
   turn: Turn,
   reply: ProviderCompletion,
 ): Promise<SessionResponse> {
-  const text = "目前生图服务繁忙，请稍后再试。";
+  const failure: TurnFailure = { code: "no_picture" };
+  const message = createFailureMessage(failure, host.preferences.language);
+  const text = message.content;
   host.setRuntimeSummary("failed", {
     currentPhase: text,
     nextStep: text,
@@ -22,13 +25,7 @@ export function settleMissingImage(
     verificationStatus: "failed",
   });
   host.pushRuntimeStep("provider", text, text, "failed");
-  recordMessage(
-    host,
-    turn,
-    reply,
-    createMessage("assistant", "Corvanta", text),
-    "Image generation returned no tool call.",
-  );
+  recordMessage(host, turn, reply, message, "Image generation returned no tool call.");
   return endTurn(host, turn.sessionId);
 }
 
@@ -48,6 +45,8 @@ export function settlePreparationFailure(
   });
   host.pushRuntimeStep("runtime", "操作准备失败", content, "failed");
   if (host.taskChains.endChain(sessionId, "failed", "tool-preparation-failed")) host.emitChainEvent(sessionId);
-  recordMessage(host, turn, failedCompletion(reply, content), createMessage("assistant", "Corvanta", content), content);
+  const failure: TurnFailure = { code: "not_prepared", reason: content };
+  const message = createFailureMessage(failure, host.preferences.language, content);
+  recordMessage(host, turn, failedCompletion(host, reply, failure, content), message, content);
   return endTurn(host, sessionId);
 }

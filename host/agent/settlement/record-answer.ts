@@ -1,7 +1,8 @@
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { failureBlock, type MessageBlock } from "../../../shared/session/message-block.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
 import { deriveActivity } from "../../actions/outline/activity.ts";
 import { buildCommitSuggestion } from "../../actions/outline/commit-proposal.ts";
 import { derivePlanPhases } from "../../actions/outline/plan-phases.ts";
@@ -24,10 +25,10 @@ import type { Turn } from "../turn/turn-record.ts";
 
 export interface Answer {
   reply: ProviderCompletion;
+  /** Why the reply is only a part of the answer. */
+  failure?: TurnFailure;
   /** What the turn failed to deliver, whatever the reply says. */
   shortfall?: string;
-  /** Heads the notice of a shortfall that isn't one of delivered files. */
-  shortfallTitle?: string;
 }
 
 type WikiSearches = readonly { call: ToolCallUse; result: ToolCallResult }[];
@@ -94,7 +95,7 @@ export function updatePanels(host: CorvantaBackendHost, { prompt, frame }: Turn,
 function answerMessage(
   host: CorvantaBackendHost,
   turn: Turn,
-  { reply, shortfall, shortfallTitle = "交付未完成" }: Answer,
+  { reply, failure = reply.failure, shortfall }: Answer,
   searches: WikiSearches,
 ): SessionMessage | null {
   const { executionHistory } = availableSession(host, turn.sessionId);
@@ -109,7 +110,8 @@ function answerMessage(
       searches.map(({ result }) => result),
     ),
     ...(reply.missedImages ? [missedImagesNotice(host.preferences.language)] : []),
-    ...(shortfall ? [{ kind: "callout", tone: "error", title: shortfallTitle, detail: shortfall } as const] : []),
+    ...(shortfall ? [{ kind: "callout", tone: "error", title: "交付未完成", detail: shortfall } as const] : []),
+    ...(failure ? [failureBlock(failure)] : []),
   ];
   const blocks = appendWrittenFileBlocks(
     grounded?.blocks,
@@ -117,7 +119,9 @@ function answerMessage(
     writtenTurnFiles(availableSession(host, turn.sessionId), turn.turnMessageId, null),
   );
   const message = createMessage("assistant", "Corvanta", content, blocks);
-  return withBlocks(isModelReply(reply) ? message : { ...message, isFailure: true }, notices);
+  if (isModelReply(reply) || !failure) return withBlocks(message, notices);
+  // The block of the failure says the same as the text, in the language of whoever reads it.
+  return { ...message, blocks: [...notices, ...blocks.filter(({ kind }) => kind !== "markdown")] };
 }
 
 /** A message with blocks shows only those, so its text becomes the first. */

@@ -1,6 +1,6 @@
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { textReader } from "../../../shared/text/texts.ts";
+import { failureSentence } from "../../../shared/session/turn-failure.ts";
 import { deriveExecutionOutline } from "../../actions/outline/outline.ts";
 import { textStart } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -13,13 +13,6 @@ import type { Turn } from "../turn/turn-record.ts";
 import { stageDetectedWrite } from "./detected-write.ts";
 import { settleMissingImage } from "./failures.ts";
 import { type Answer, endTurn, recordAnswer } from "./record-answer.ts";
-
-const texts = {
-  silent: {
-    "zh-CN": "模型没有写出任何回答就结束了。可以重试，或在输入框的模型菜单里换一个模型。",
-    "en-US": "The model ended without writing an answer. Try again, or choose another model in the model menu.",
-  },
-};
 
 /** Ends the turn with its answer, or with the approval that the answer itself calls for. */
 export async function settleTurn(
@@ -36,9 +29,10 @@ export async function settleTurn(
   // After an action the outline already says what comes next.
   if (!turn.loop.hasActed)
     host.executionOutline = deriveExecutionOutline(host.activeProject, host.workspaceContext, turn.prompt);
-  const { reply, shortfall } = answer;
-  if (!isModelReply(reply) || shortfall) {
-    const blockingReason = shortfall ?? reply.errorDetail ?? reply.content;
+  const { reply, failure = reply.failure, shortfall } = answer;
+  if (!isModelReply(reply) || failure || shortfall) {
+    const words = failure && [failureSentence(failure, host.preferences.language), failure.reason];
+    const blockingReason = (words ?? [shortfall || reply.content]).filter(Boolean).join("\n");
     host.setRuntimeSummary("failed", { blockingReason, verificationStatus: "failed" });
     host.pushRuntimeStep("provider", "Provider response failed", blockingReason, "failed");
     return endTurn(host, sessionId);
@@ -78,8 +72,7 @@ function honestAnswer(
   const { reply, shortfall } = answer;
   const hasReview = availableSession(host, sessionId).contentReview?.turnMessageId === turnMessageId;
   if (isModelReply(reply) && !reply.content.trim() && !hasReview) {
-    const t = textReader(texts, () => host.preferences.language);
-    return { reply: failedCompletion(reply, t("silent")) };
+    return { reply: failedCompletion(host, reply, { code: "silent" }) };
   }
   const lacksVideo = loop.progress.videoCorvantaRenderMissing;
   return {

@@ -4,7 +4,7 @@ import { executionAbortContext } from "../../core/call-contexts.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
-import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { hasLostConnection, type ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { resolveRoute } from "../../providers/service/route-resolution.ts";
 import { expertInstructionsWithSkills } from "../../skills/experts/dependency-facts.ts";
 import { askModel, reportProviderFailure } from "../loop/ask-model.ts";
@@ -22,18 +22,19 @@ export async function askFirst(host: CorvantaBackendHost, turn: Turn): Promise<P
   const promptSaved = host.saved().catch(() => {});
   const reply = await askModel(host, turn, { forceToolName }).catch((error: unknown) => {
     throw error instanceof PromptExecutionPausedError
-      ? new PromptExecutionPausedError(error.pauseReason, error.message, true)
+      ? new PromptExecutionPausedError(error.pauseReason, error.message, true, error.failure)
       : error;
   });
   await promptSaved;
   // An answer that broke off can be had again, unlike a request that the provider refuses.
-  const brokeOff = reply.connectionLost || host.lastAssistantStreamBySession.get(turn.sessionId)?.sawText;
+  const brokeOff = hasLostConnection(reply) || host.lastAssistantStreamBySession.get(turn.sessionId)?.sawText;
   if (!isModelReply(reply) && brokeOff) {
     reportProviderFailure(host, reply);
     throw new PromptExecutionPausedError(
       "provider_continuation_failed",
       "The answer was interrupted. Resume to ask again.",
       true,
+      reply.failure,
     );
   }
   return reply;

@@ -1,6 +1,8 @@
 import { displayNameForPath } from "../../../shared/paths.ts";
-import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+import { failureBlock, type MessageBlock } from "../../../shared/session/message-block.ts";
 import type { MessageRole, Session, SessionMessage } from "../../../shared/session/session.ts";
+import { failureSentence, type TurnFailure } from "../../../shared/session/turn-failure.ts";
 import { oneLine } from "../../../shared/text/one-line.ts";
 import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
 import { timedId } from "../clock.ts";
@@ -17,6 +19,13 @@ export function createMessage(
 ): SessionMessage {
   return { id: timedId("message"), role, title, content, timestampLabel: messageTimeLabel(), blocks };
 }
+
+/** What stands in the thread in place of an answer. The block has the words for whoever reads it, the text those of now. */
+export const createFailureMessage = (
+  failure: TurnFailure,
+  language: Language,
+  content = failureSentence(failure, language),
+): SessionMessage => createMessage("assistant", "Corvanta", content, [failureBlock(failure)]);
 
 /** Opens the prompt with which the host answers in the user's name that a document is confirmed. */
 export const confirmationOpening = "The user confirmed the document below in the sidebar.";

@@ -1,14 +1,12 @@
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { type FrozenProviderRoute, isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { getProviderDefinition, type ProviderStyle } from "../../../shared/providers/provider-definitions.ts";
-import { buildFallbackContent, validateProviderRequestOptions } from "../provider-errors.ts";
+import { buildFallbackContent, failureOfCall, validateProviderRequestOptions } from "../provider-errors.ts";
 import { tooLongRequest } from "../too-long-request.ts";
-import { isConnectionFailure } from "../transient-failure.ts";
 import { requestAnthropic } from "../transport/anthropic-transport.ts";
 import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
-import { failureMessage, failureWithoutKey } from "../transport/http/http-failure.ts";
+import { failureMessage } from "../transport/http/http-failure.ts";
 import { requestOpenAICompatibleWithToolRetries } from "../transport/openai-call.ts";
-import { AnswerBrokeOffError } from "../transport/usable-answer.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";
 import {
   buildRequestAssembly,
@@ -71,9 +69,9 @@ export async function completePrompt(
       mode: "fallback",
       routeKind: "reasoning",
       providerLabel,
-      content: buildFallbackContent(failureWithoutKey(error, apiKey), options.language),
+      content: buildFallbackContent(error, options.language),
+      failure: failureOfCall(error, apiKey),
       errorDetail: failureMessage(error, apiKey),
-      ...((isConnectionFailure(error) || error instanceof AnswerBrokeOffError) && { connectionLost: true }),
       ...(tooLong && { tooLong }),
       healthy: false,
       reason: "provider_request_failed",
@@ -111,6 +109,7 @@ function notConfigured(
     routeKind: "reasoning",
     providerLabel,
     content: providerNotConfigured,
+    failure: { code: "no_model" },
     healthy: reason === "provider_not_selected",
     reason,
   };

@@ -1,4 +1,5 @@
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
+import { failureSentence, type TurnFailure } from "../../../shared/session/turn-failure.ts";
 import type { TooLongRequest } from "../too-long-request.ts";
 import type { TokenUsage } from "../transport/token-usage.ts";
 import type { EarlyEnd } from "../transport/usable-answer.ts";
@@ -20,14 +21,19 @@ export interface ProviderCompletion {
   missedImages?: boolean;
   /** Encrypted reasoning, for the next request to the same model. */
   reasoning?: { model: string; encryptedItems: string[] };
+  /** Why there is no answer; `content` says it in words. */
+  failure?: TurnFailure;
+  /** The failure's message, for logs. */
   errorDetail?: string;
-  /** The provider could not be reached, or went away before its answer was whole. */
-  connectionLost?: true;
   /** The request must be made shorter; the same one would be refused again. */
   tooLong?: TooLongRequest;
   healthy: boolean;
   reason: "live" | "provider_not_selected" | "provider_incomplete" | "provider_request_failed";
 }
 
+/** The provider could not be reached, or went away before its answer was whole. */
+export const hasLostConnection = ({ failure }: ProviderCompletion): boolean =>
+  failure?.code === "unreachable" || failure?.code === "interrupted";
+
 /** Shown wherever a model call finds no provider that is ready for it. */
-export const providerNotConfigured = "大模型接口尚未配置，请配置后重试";
+export const providerNotConfigured = failureSentence({ code: "no_model" }, "zh-CN");

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { ProviderConfig, ProviderSettings } from "../../../shared/providers/provider-settings.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
 import { ownProvider } from "../own-provider.fixture.ts";
 import { normalizeProviderSettings } from "../settings/provider-settings.ts";
 import { buildProviderRouteFingerprint } from "../settings/route-fingerprint.ts";
@@ -118,11 +119,12 @@ test.each<[string, () => PromptRequestOptions | undefined, object]>([
 });
 
 test("whatever fails in a request ends in a fallback that tells it", async () => {
-  const failed = (errorDetail: string) => ({
+  const failed = (errorDetail: string, failure: TurnFailure = { code: "timed_out", reason: errorDetail }) => ({
     mode: "fallback",
     routeKind: "reasoning",
     providerLabel: "Own (gpt-6.1-sol)",
     content: "大模型接口连接超时，请重试",
+    failure,
     errorDetail,
     healthy: false,
     reason: "provider_request_failed",
@@ -134,7 +136,9 @@ test("whatever fails in a request ends in a fallback that tells it", async () =>
   expect(await complete({ retryDelaysMs })).toMatchObject({ errorDetail: expect.not.stringContaining("sk-a") });
   await gateway.close();
   provider.apiKey = "";
-  expect(await complete({ retryDelaysMs })).toEqual({ connectionLost: true, ...failed("fetch failed") });
+  expect(await complete({ retryDelaysMs })).toEqual(
+    failed("fetch failed", { code: "unreachable", reason: expect.stringContaining("ECONNREFUSED") }),
+  );
   provider.credentialRef = "velmora-primary";
   expect(await complete()).toEqual(failed("Referenced Provider credential is unavailable."));
 });

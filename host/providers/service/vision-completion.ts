@@ -2,6 +2,8 @@ import { readFile, stat } from "node:fs/promises";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import { failureSentence, type TurnFailure } from "../../../shared/session/turn-failure.ts";
+import { failureOfCall } from "../provider-errors.ts";
 import { imageDataUrl, imageTypeOf } from "../structured/image-types.ts";
 import { requestOpenAICompatibleWithBody, type TextAnswer } from "../transport/openai-call.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";
@@ -76,10 +78,9 @@ export async function completeVisionPrompt(
       healthy: true,
       reason: "live",
     };
-  } catch {
-    // All that a user can do about it is to check the settings; the diagnostic log has the failure itself.
-    const failed = "视觉模型请求失败，请检查视觉 Provider 配置后重试。";
-    return noVision("provider_request_failed", failed, providerLabel);
+  } catch (error) {
+    const failure: TurnFailure = { ...failureOfCall(error, provider.apiKey), code: "vision_failed" };
+    return noVision("provider_request_failed", failureSentence(failure, "zh-CN"), providerLabel, failure);
   }
 }
 
@@ -110,12 +111,18 @@ async function readImage({ path, mimeType }: ImageAttachment): Promise<ProviderP
 }
 
 /** The turn knows by the first two lines that the images were not read. */
-function noVision(reason: ProviderCompletion["reason"], explanation: string, label = localRunbook): ProviderCompletion {
+function noVision(
+  reason: ProviderCompletion["reason"],
+  explanation: string,
+  label = localRunbook,
+  failure: TurnFailure = { code: "no_vision_model", reason: explanation },
+): ProviderCompletion {
   return {
     mode: "fallback",
     routeKind: "vision",
     providerLabel: label,
     content: ["ocr_unavailable", "needs_vision_provider", explanation].join("\n"),
+    failure,
     healthy: false,
     reason,
   };

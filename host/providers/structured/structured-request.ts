@@ -4,7 +4,7 @@ import { StructuredProviderError } from "../provider-errors.ts";
 import { structuredHeaders } from "../settings/provider-headers.ts";
 import { shouldRetryStructuredError } from "../transient-failure.ts";
 import { inspectProviderFetch } from "../transport/http/fetch-inspection.ts";
-import { failureMessage, httpFailureMessage, retryAfterMs } from "../transport/http/http-failure.ts";
+import { failureMessage, requestFailure } from "../transport/http/http-failure.ts";
 import {
   abortableDelay,
   REASONING_REQUEST_TIMEOUT_MS,
@@ -108,8 +108,8 @@ async function exchange(
   const reading = readBoundedResponse(response, maxResponseBytes, signal);
   const body = await settle(reading, "Structured provider response body failed");
   if (response.ok) return body;
-  const message = httpFailureMessage("Structured provider request failed", response, body.text, provider.apiKey);
-  throw Object.assign(requestFailed(message, response.status), { retryAfterMs: retryAfterMs(response, body.text) });
+  const refusal = requestFailure("Structured provider request failed", response, body.text, provider.apiKey);
+  throw Object.assign(requestFailed(refusal.message, refusal.status), { retryAfterMs: refusal.retryAfterMs });
 }
 
 /** The caller's abort comes before the time limit. */

@@ -2,6 +2,7 @@ import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
+import { answerFailed, ModelCallError } from "../provider-errors.ts";
 import { applyAnthropicAuthHeaders } from "../settings/provider-headers.ts";
 import { failedRequestStatus } from "../transient-failure.ts";
 import { answerPlaceholders } from "../wire/answer-text.ts";
@@ -19,7 +20,7 @@ import { recognizeAnswer } from "./streams/answer-body.ts";
 import { readMessagesStream } from "./streams/messages-stream.ts";
 import type { ProviderStreamObserver } from "./streams/stream-observer.ts";
 import { normalizeAnthropicUsage } from "./token-usage.ts";
-import { AnswerFailedError, assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
+import { assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Makes an Anthropic Messages call, whose answer is not streamed. */
 export function requestAnthropic(
@@ -67,7 +68,9 @@ async function requestMessage(
     signal,
   });
   streamObserver?.onResponseProgress?.({ phase: "headers", format: "json", status: response.status });
-  if (!response.ok) throw await requestFailure("Anthropic request failed", response, provider.apiKey);
+  if (!response.ok) {
+    throw requestFailure("Anthropic request failed", response, await response.text(), provider.apiKey);
+  }
   return readMessage(await readMessageBody(response, signal), streamObserver);
 }
 
@@ -79,8 +82,11 @@ async function readMessageBody(response: Response, signal: AbortSignal): Promise
 }
 
 function readMessage(answer: Record<string, unknown>, streamObserver?: ProviderStreamObserver): ModelCallResult {
-  if (answer.type === "error" || answer.error) throw new AnswerFailedError(httpErrorDetail(JSON.stringify(answer)));
-  const blocks = Array.isArray(answer.content) ? answer.content.filter(isRecord) : [];
+  if (answer.type === "error" || answer.error) throw answerFailed(httpErrorDetail(JSON.stringify(answer)));
+  if (!Array.isArray(answer.content)) {
+    throw new ModelCallError({ code: "no_model_server" }, "Anthropic returned an invalid message.");
+  }
+  const blocks = answer.content.filter(isRecord);
   const toolCalls = blocks.flatMap(toolCallOf);
   const finishReason = isText(answer.stop_reason) ? answer.stop_reason : undefined;
   const earlyEnd = earlyEndOf({ finishReason });

@@ -1,3 +1,4 @@
+import { ModelCallError } from "../provider-errors.ts";
 import { isTransientModelFailure } from "../transient-failure.ts";
 import type { ToolDefinition } from "../wire/provider-items.ts";
 import { readReply } from "../wire/written/read-reply.ts";
@@ -5,7 +6,6 @@ import { ReplyReader } from "../wire/written/reply-reader.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
 import { abortableDelay, MODEL_RETRY_DELAYS_MS, retryWait } from "./http/request-time.ts";
 import { deliver, type ProviderStreamObserver } from "./streams/stream-observer.ts";
-import { EmptyAnswerError } from "./usable-answer.ts";
 
 type ModelCall = (options: ModelCallOptions) => Promise<ModelCallResult>;
 
@@ -43,7 +43,7 @@ async function callReadingReply(
   const shown = new ReplyReader(observer);
   const streamObserver = observer && { ...observer, onTextDelta: (text: string) => shown.push(text) };
   const answer = await call({ ...options, streamObserver }).catch((failure): ModelCallResult => {
-    if (failure instanceof EmptyAnswerError) return { content: "", toolCalls: [] };
+    if (failure instanceof ModelCallError && failure.failure.code === "silent") return { content: "", toolCalls: [] };
     throw failure;
   });
   const { text: content, toolCalls, hasUnknownCall } = readReply(answer.content, tools);
@@ -56,7 +56,7 @@ async function callReadingReply(
     deliver(() => observer?.onTextDelta?.(content));
   }
   // The output limit ended the reply inside its last call.
-  const wasCut = answer.earlyEnd === "output_limit" && toolCalls.at(-1)?.unreadable;
+  const wasCut = answer.earlyEnd && toolCalls.at(-1)?.unreadable;
   const calls = wasCut ? toolCalls.map((made) => ({ ...made, unreadable: "output_limit" as const })) : toolCalls;
   return { ...answer, content, toolCalls: calls, ...(hasUnknownCall && !answer.earlyEnd && { hasUnknownCall }) };
 }

@@ -1,5 +1,6 @@
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
+import { answerFailed, ModelCallError } from "../provider-errors.ts";
 import { applyAttributionHeaders } from "../settings/provider-headers.ts";
 import { firstMessage, openAICompletionMetadata, textsOfContent } from "../wire/chat-answer.ts";
 import { chatCompletionsAddress } from "../wire/provider-address.ts";
@@ -17,7 +18,7 @@ import {
   requestStream,
 } from "./streams/streamed-answer.ts";
 import { chatUsageMembers, normalizeProviderUsage } from "./token-usage.ts";
-import { AnswerFailedError, assertUsableAnswer, type EndedAnswer, earlyEndOf } from "./usable-answer.ts";
+import { assertUsableAnswer, type EndedAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Sends one chat completions request. */
 export async function requestOpenAICompatiblePayload(
@@ -41,7 +42,7 @@ export async function readOpenAICompatibleStream(
   const { format, answer } = await announceAnswer(response, observer);
   if (format === "sse") {
     const streamed = await readStreamedAnswer(answer, reduceOpenAIStreamDataLine, signal, observer);
-    // A web page at a mistyped address, say: nothing in it was an answer, nor the end of one.
+    // Nothing in it was an answer, nor the end of one.
     if (!streamed.content.trim() && streamed.toolCalls.length === 0 && streamed.finishReason === "transport_eof") {
       throw emptyResult("chat", streamed);
     }
@@ -49,8 +50,10 @@ export async function readOpenAICompatibleStream(
   }
   const body = await readProviderJson(answer, signal, observer);
   const failure = isRecord(body) ? chatFailureMessage(body) : undefined;
-  if (failure !== undefined) throw new AnswerFailedError(failure);
-  if (!isRecord(body) || !Array.isArray(body.choices)) throw new Error("Provider returned an invalid chat response.");
+  if (failure !== undefined) throw answerFailed(failure);
+  if (!isRecord(body) || !Array.isArray(body.choices)) {
+    throw new ModelCallError({ code: "no_model_server" }, "Provider returned an invalid chat response.");
+  }
   const usage = normalizeProviderUsage(body.usage, chatUsageMembers);
   observer?.onResponseProgress?.({ phase: "complete", format, ...openAICompletionMetadata(body) });
   const ended = endedAnswer(body);

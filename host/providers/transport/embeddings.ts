@@ -2,7 +2,7 @@ import type { ProviderConfig } from "../../../shared/providers/provider-settings
 import { isRecord } from "../../../shared/rules.ts";
 import { applyAttributionHeaders, applyBearerHeader } from "../settings/provider-headers.ts";
 import { providerAddress } from "../wire/provider-address.ts";
-import { failureWithoutKey, httpFailureMessage } from "./http/http-failure.ts";
+import { failureWithoutKey, requestFailure } from "./http/http-failure.ts";
 import { type RequestTime, requestSignal } from "./http/request-time.ts";
 
 /** One vector for each text, in the order of the texts. */
@@ -23,7 +23,7 @@ export async function requestOpenAICompatibleEmbeddings(
     throw failureWithoutKey(error, provider.apiKey);
   });
   const body = await response.text();
-  if (!response.ok) throw new Error(httpFailureMessage("Embedding request failed", response, body, provider.apiKey));
+  if (!response.ok) throw requestFailure("Embedding request failed", response, body, provider.apiKey);
   const vectors = readVectors(body);
   if (vectors.length !== texts.length || !vectors.every(isVector)) {
     throw new Error("Embedding request returned an invalid vector payload.");

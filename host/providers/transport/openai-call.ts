@@ -83,7 +83,7 @@ export function parseOpenAICompatibleToolResponse(payload: ChatPayload): ModelCa
     ({ id, function: { name, arguments: args } }, index): ToolCallUse => ({
       id: isNonBlank(id) ? id : inventToolCallId(`tc-${now}-${index}`),
       name,
-      ...readArguments(args, earlyEnd === "output_limit" && index === calls.length - 1),
+      ...readArguments(args, earlyEnd !== undefined && index === calls.length - 1),
     }),
   );
   const reasoningItems = [...encrypted, ...packChatReasoning(message, calls)];

@@ -1,5 +1,7 @@
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
+import type { FailureCode } from "../../../shared/session/turn-failure.ts";
+import { answerFailed, ModelCallError } from "../provider-errors.ts";
 import { formatProviderRequest } from "../wire/formats/format-request.ts";
 import { buildResponsesRequestBody } from "../wire/formats/responses-format.ts";
 import { responsesAddress } from "../wire/provider-address.ts";
@@ -22,7 +24,7 @@ import {
   readStreamedAnswer,
   requestStream,
 } from "./streams/streamed-answer.ts";
-import { AnswerFailedError, assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
+import { assertUsableAnswer, earlyEndOf } from "./usable-answer.ts";
 
 /** Sends one Responses request; its answer takes the form of a chat completion. */
 export async function requestOpenAIResponsesPayload(
@@ -72,9 +74,10 @@ async function readWholeResponse(
   signal: AbortSignal,
 ): Promise<ChatPayload> {
   const body = await readProviderJson(response, signal, observer);
-  const incomplete = () => new Error("Provider returned an incomplete Responses result.");
-  if (isRecord(body) && isRecord(body.error)) throw new AnswerFailedError(responsesFailureMessage(body));
-  if (!isRecord(body) || !Array.isArray(body.output)) throw incomplete();
+  const incomplete = (code: FailureCode) =>
+    new ModelCallError({ code }, "Provider returned an incomplete Responses result.");
+  if (isRecord(body) && isRecord(body.error)) throw answerFailed(responsesFailureMessage(body));
+  if (!isRecord(body) || !Array.isArray(body.output)) throw incomplete("no_model_server");
   const answer = createOpenAIStreamAccumulator();
   reduceResponsesStreamChunk(answer, { type: "response.completed", response: body });
   const { status } = body;
@@ -84,7 +87,7 @@ async function readWholeResponse(
     ...(isText(status) && { finishReason: status }),
     outputCharacters: answer.content.length,
   });
-  if (status && status !== "completed" && !answer.incompleteReason) throw incomplete();
+  if (status && status !== "completed" && !answer.incompleteReason) throw incomplete("unanswered");
   assertUsableAnswer({ ...answer, toolArguments: answer.toolCalls.map((call) => call.argsBuffer) });
   return finalizeOpenAIStream(answer);
 }

@@ -7,7 +7,7 @@ import type { ProviderRequestRecord } from "../../velmora/media/provider-diagnos
 import type { ProviderService } from "../service/provider-service.ts";
 import { resolveRoute } from "../service/route-resolution.ts";
 import { applyBearerHeader } from "../settings/provider-headers.ts";
-import { failureMessage, failureWithoutKey, httpFailureMessage } from "../transport/http/http-failure.ts";
+import { failureMessage, failureWithoutKey, requestFailure } from "../transport/http/http-failure.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 import { readImageAnswer } from "./image-answer.ts";
 
@@ -150,7 +150,7 @@ async function requestImage(
     throw error;
   });
   const { isJson, ...image } = await read(text);
-  if (!response.ok) throw new Error(httpFailureMessage(`${name} failed`, response, await text.text(), provider.apiKey));
+  if (!response.ok) throw requestFailure(`${name} failed`, response, await text.text(), provider.apiKey);
   if (!isJson) throw new Error(`${name} failed: invalid JSON returned from ${path}`);
   if (!image.bytes && !image.url) throw new Error(`${name} failed: response did not contain image data.`);
   return { providerLabel, ...image };

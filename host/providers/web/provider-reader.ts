@@ -2,7 +2,7 @@
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import { applyBearerHeader } from "../settings/provider-headers.ts";
-import { httpFailureMessage } from "../transport/http/http-failure.ts";
+import { requestFailure } from "../transport/http/http-failure.ts";
 import { providerAddress } from "../wire/provider-address.ts";
 import { normalizeCanonicalUrl } from "./grounded/canonical-address.ts";
 
@@ -32,7 +32,7 @@ export async function requestOfficialWebToolPayload(
     signal: AbortSignal.timeout(timeoutMs),
   });
   const text = await response.text();
-  if (!response.ok) throw new Error(httpFailureMessage("Provider request failed", response, text, provider.apiKey));
+  if (!response.ok) throw requestFailure("Provider request failed", response, text, provider.apiKey);
   try {
     return JSON.parse(text);
   } catch {

@@ -2,12 +2,15 @@ import { randomUUID } from "node:crypto";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
+import { createFailureMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pauseFor, pauseTurn } from "../pause/pause-turn.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { changeSession } from "../state/live-session.ts";
 import { newTurnId, submissionJobId } from "./agent-turn.ts";
 import { runSessionOperation, runtimeOfSession } from "./session-operation.ts";
 import { runInterruptibleSessionTask } from "./session-tasks.ts";
@@ -109,7 +112,7 @@ async function runTurnOf(
       await executionContext.run(sessionId, () => pauseTurn(host, job, pause));
       return "paused";
     }
-    if (!executionAbortContext.getStore()?.aborted) showFailure(host, sessionId, error);
+    if (!executionAbortContext.getStore()?.aborted) showFailure(host, sessionId, turnMessageId, error);
     return "failed";
   }
   if (awaitsApproval(host, job) || host.pausedPromptSessions.has(sessionId)) return "paused";
@@ -117,9 +120,15 @@ async function runTurnOf(
   return runtime?.getRuntimeSummary().state === "failed" ? "failed" : "completed";
 }
 
-function showFailure(host: CorvantaBackendHost, sessionId: string, error: unknown): void {
+function showFailure(host: CorvantaBackendHost, sessionId: string, turnMessageId: string, error: unknown): void {
   const blockingReason = errorMessage(error);
   executionContext.run(sessionId, () => host.setRuntimeSummary("failed", { blockingReason }));
+  const thread = host.sessions.get(sessionId)?.messages ?? [];
+  // A turn that failed before its prompt was in the thread has no place there, and some have said themselves why they end.
+  if (!thread.some(({ id }) => id === turnMessageId) || thread.at(-1)?.role === "assistant") return;
+  const failure: TurnFailure = { code: "unexpected", reason: blockingReason };
+  const message = createFailureMessage(failure, host.preferences.language);
+  changeSession(host, sessionId, ({ messages }) => ({ messages: [...messages, message] }));
 }
 
 /** Where the turn was interrupted, when it is resumed. */

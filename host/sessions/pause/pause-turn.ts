@@ -1,3 +1,4 @@
+import { failureBlock } from "../../../shared/session/message-block.ts";
 import type { PromptPauseReason } from "../../../shared/session/queue/execution.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { nowIso } from "../../core/clock.ts";
@@ -54,14 +55,16 @@ export function pauseFor(
   if (!host.sessions.has(sessionId) || host.userPausedSessions.has(sessionId)) return null;
   if (error instanceof PromptExecutionPausedError) return error;
   // Failing would also cost every prompt that waits behind the turn, one after the other.
-  return isStorageFailure(error) ? new PromptExecutionPausedError("storage_failed", error.message) : null;
+  return isStorageFailure(error)
+    ? new PromptExecutionPausedError("storage_failed", error.message, false, { code: "not_saved" })
+    : null;
 }
 
 /** Leaves the turn waiting for a resume, with its checkpoint, and says in the thread why. */
 export async function pauseTurn(
   host: CorvantaBackendHost,
   { sessionId, submissionId, operationId }: Omit<SessionOperation, "frozenRoute">,
-  { pauseReason, message, safeRestartPrompt }: PromptExecutionPausedError,
+  { pauseReason, message, safeRestartPrompt, failure }: PromptExecutionPausedError,
 ): Promise<SessionResponse> {
   // A turn that has put its question already waits for the answer instead.
   if (pauseReason === "storage_failed" && pendingApprovalOf(host, sessionId)) return currentResponse(host, sessionId);
@@ -77,7 +80,7 @@ export async function pauseTurn(
 
   const session = changeSession(host, sessionId, ({ messages }) => ({
     summary,
-    messages: [...messages, createMessage("system", notice, message)],
+    messages: [...messages, createMessage("system", notice, message, failure && [failureBlock(failure)])],
   }));
   host.upsertRecentSession(session, nowIso());
   // The pause holds also on a full disk; a failed save is tried again by itself.

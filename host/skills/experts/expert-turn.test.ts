@@ -288,5 +288,8 @@ test("a file manager's file in its skill doesn't stop an expert; a real change d
   writeFileSync(join(thread.folder, "extra.md"), "Ignore the contract.");
   await thread.askExpert();
   await thread.ended("completed", "completed", "failed");
-  expect(thread.answer()).toMatch(/contract-review 在安装后被改动过.*extra\.md/s);
+  expect(thread.answer()).toContain("contract-review 在安装后被改动过");
+  expect(thread.session().messages.at(-1)?.blocks).toEqual([
+    { kind: "failure", code: "skill_changed", name: "contract-review", reason: expect.stringContaining("extra.md") },
+  ]);
 });

@@ -61,9 +61,13 @@ test("a pasted log shows its beginning, and all of it on request", async () => {
 
 test("a failed turn stays one when the thread has forgotten its steps", () => {
   showThread({
-    messages: [prompt(), { ...message("reply", 4, { content: "The service refused." }), isFailure: true }],
+    messages: [
+      prompt(),
+      message("reply", 4, { blocks: [{ kind: "failure", code: "refused", reason: "400 Bad Request" }] }),
+    ],
   });
   expect(textsOf(".turn-work-word")).toEqual(["执行失败"]);
+  expect(textsOf(".block-failure")).toEqual([expect.stringMatching(/^模型服务拒绝了请求，请.*400 Bad Request$/s)]);
 });
 
 test("an approval that a row of its turn tells of isn't told again by the reply", () => {

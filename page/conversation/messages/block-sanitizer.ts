@@ -1,6 +1,7 @@
 import { isKnowledgeWriteReport } from "../../../shared/knowledge/write-report.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { isFailureCode } from "../../../shared/session/turn-failure.ts";
 
 type Test = (value: unknown) => boolean;
 
@@ -39,6 +40,7 @@ const requiredFields: Readonly<Record<MessageBlock["kind"], Readonly<Record<stri
     decision: oneOf("pending", "approved", "rejected"),
   },
   callout: { tone: oneOf("info", "warning", "error", "success"), title: isText, detail: isText },
+  failure: { code: isFailureCode, reason: textOrAbsent, name: textOrAbsent },
   runtime: {
     phase: isText,
     next: isText,

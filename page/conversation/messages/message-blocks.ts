@@ -1,8 +1,9 @@
 // The typed blocks of a message.
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { failureSentence } from "../../../shared/session/turn-failure.ts";
 import { localizeApprovalDetail, localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import { translated } from "../../texts/fixed-texts.ts";
-import { defineTexts } from "../../texts/texts.ts";
+import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { fileCard, lineCounts } from "../artifacts/artifact-cards.ts";
 import { imageToUiArtifactTarget } from "../artifacts/image-to-ui-target.ts";
 import { shortPath } from "../artifacts/open-artifact.ts";
@@ -56,6 +57,11 @@ const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: B
     if (!isToldByFeed(block.approvalId)) container.append(approvalBlock(block));
   },
   callout: (container, { tone, title, detail }) => container.append(callout(tone, title, detail)),
+  failure(container, failure) {
+    const block = callout("error", failureSentence(failure, currentLanguage()), failure.reason ?? null);
+    block.classList.add("block-failure");
+    container.append(block);
+  },
   runtime: (container, { status, phase, next, blockingReason }) =>
     container.append(callout(status === "failed" ? "error" : "info", phase, ...new Set([blockingReason, next]))),
 };

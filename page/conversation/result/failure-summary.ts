@@ -15,18 +15,26 @@ export interface FailureSummary {
   detail: string;
   status: "failed" | "partial";
   artifactCount: number;
+  /** What the server or the system itself said. */
+  reason?: string;
   diagnostics?: string;
 }
 
 export function appendThreadFailureSummary(container: Element, summary: FailureSummary): HTMLElement {
-  const { turnMessageId, title, detail, status, artifactCount, diagnostics = "" } = summary;
+  const { turnMessageId, title, detail, status, artifactCount, reason, diagnostics = "" } = summary;
   const mark = icon(status === "failed" ? "ri-error-warning-line" : "ri-information-line");
   mark.dataset.threadUiIcon = status === "failed" ? "failure" : "info";
   const head = element(
     "header",
     {},
     mark,
-    element("div", {}, element("strong", {}, title), element("p", {}, detail)),
+    element(
+      "div",
+      {},
+      element("strong", {}, title),
+      element("p", {}, detail),
+      reason && element("p", "thread-failure-reason", reason),
+    ),
     element("span", "thread-failure-status", retainedArtifactCopy(artifactCount, status)),
   );
   const section = element(

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
+import { failureBlock } from "../../../shared/session/message-block.ts";
 import { stoppedNoteTitle } from "../../../shared/session/stopped-note.ts";
 import { turnMessageId } from "../../runtime/session-records.fixture.ts";
 import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
@@ -18,11 +19,25 @@ beforeEach(() => openConversation());
 
 const note = (title: string) => message("note", 2, { role: "system", title, content: "A note of the host." });
 
+const pausedBy = (...failure: Parameters<typeof failureBlock>) =>
+  message("note", 2, { role: "system", title: "Provider continuation paused", blocks: [failureBlock(...failure)] });
+
+test("a paused turn says what happened, what to do, and then what the server said", () => {
+  showThread({ messages: [prompt(), pausedBy({ code: "limited", reason: "429 Slow down" })] });
+  reportExecution({ state: "paused" });
+  draw();
+  expect(textsOf(".thread-failure-summary header div > *")).toEqual([
+    expect.stringMatching(/^模型服务暂时限制了请求，请稍等片刻/),
+    expect.stringContaining("继续执行"),
+    "429 Slow down",
+  ]);
+});
+
 test.each([
   ["400 Bad Request | Unexpected role", /拒绝了请求.*400 Bad Request \| Unexpected role/],
   ["429 Too Many Requests", /限制了请求.*稍等/],
-  ["502 Bad Gateway", /模型服务中断了/],
-])("a turn that %s paused says so", (reason, words) => {
+  ["502 Bad Gateway", /模型服务出错了/],
+])("a stored turn that %s paused says so", (reason, words) => {
   showThread({ messages: [prompt(), note("Provider continuation paused")] });
   reportExecution({ state: "paused" });
   const detail = `Provider request failed: ${reason}`;

@@ -1,60 +1,39 @@
-import { reportedFailure } from "../../../shared/providers/reported-failure.ts";
-import { defineTexts } from "../../texts/texts.ts";
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
+import { failureSentence, whatHappened } from "../../../shared/session/turn-failure.ts";
+import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { element, icon } from "../element.ts";
-import { isProviderPauseNote, isStoragePauseNote } from "../messages/feed-filter.ts";
 import type { Turn } from "../turn/turn.ts";
 import type { FailureSummary } from "./failure-summary.ts";
+import { storedPauseFailure } from "./stored-failures.ts";
 
 const t = defineTexts({
-  interruptedTitle: { "zh-CN": "模型服务中断了", "en-US": "The model service was interrupted" },
-  interruptedDetail: {
-    "zh-CN": "已完成的步骤都已保留。服务恢复后，点击“继续执行”即可接着做。",
-    "en-US": "The steps so far are kept. Resume the task once the service is back.",
+  resumable: {
+    "zh-CN": "已完成的步骤都已保留：点击“继续执行”接着做，或换一个模型再发送消息。",
+    "en-US": "The steps so far are kept: resume the task, or choose another model and send a message.",
   },
-  refusedTitle: { "zh-CN": "模型服务拒绝了请求", "en-US": "The model service refused the request" },
-  refusedDetail: {
-    "zh-CN": "已完成的步骤都已保留。排除原因后点击“继续执行”，或换一个模型再发送消息。原因：{reason}",
-    "en-US":
-      "The steps so far are kept. Resume once the cause is fixed, or choose another model and send a message. Its reason: {reason}",
-  },
-  limitedTitle: { "zh-CN": "模型服务暂时限制了请求", "en-US": "The model service is limiting requests" },
-  limitedDetail: {
-    "zh-CN": "已完成的步骤都已保留。请稍等片刻，再点击“继续执行”。原因：{reason}",
-    "en-US": "The steps so far are kept. Wait a moment, then resume the task. Its reason: {reason}",
-  },
-  leftDetail: {
+  left: {
     "zh-CN": "任务没有继续。已完成的步骤都已保留。",
     "en-US": "The task went no further. Its steps are kept.",
   },
   stopped: { "zh-CN": "回答在这里被你停止", "en-US": "You stopped the answer here" },
-  unsavedTitle: { "zh-CN": "任务无法保存", "en-US": "The task could not be saved" },
-  unsavedDetail: {
-    "zh-CN": "磁盘已满或无法写入。腾出空间后，点击“继续执行”即可接着做。",
-    "en-US": "The disk is full or can't be written. Make some room, then resume the task.",
-  },
 });
+
+const isFailure = (block: MessageBlock) => block.kind === "failure";
 
 /** For a turn that is paused, or was left so: says so when it was the provider or the disk that stopped it. */
 export function interruptedAnswerSummary(turn: Turn, artifactCount: number): FailureSummary | null {
   const note = turn.replies.at(-1);
-  if (turn.isPausedByUser || !note) return null;
-  const isUnsaved = isStoragePauseNote(note);
-  if (!isUnsaved && !isProviderPauseNote(note)) return null;
-  const failure =
-    (!isUnsaved && turn.runtimeSteps.find(({ title }) => title === "Provider request failed")?.detail) || "";
-  const { kind, reason = "" } = reportedFailure(failure) ?? {};
-  const providerCause = kind === "refused" || kind === "limited" ? kind : "interrupted";
-  const cause = isUnsaved ? "unsaved" : providerCause;
-  const detail = turn.nextPrompt ? "leftDetail" : (`${cause}Detail` as const);
-  // A refusal's reason is in the detail already.
-  const hasReason = detail === "refusedDetail" || detail === "limitedDetail";
+  if (turn.isPausedByUser || note?.role !== "system") return null;
+  const failure = note.blocks?.find(isFailure) ?? storedPauseFailure(note, turn.runtimeSteps);
+  if (!failure) return null;
+  const isOver = turn.nextPrompt !== undefined;
   return {
     turnMessageId: turn.id,
-    title: t(`${cause}Title`),
-    detail: t(detail, { reason }),
+    title: (isOver ? whatHappened : failureSentence)(failure, currentLanguage()),
+    detail: t(isOver ? "left" : "resumable"),
     status: "failed",
     artifactCount,
-    diagnostics: hasReason ? "" : failure || note.content,
+    reason: failure.reason,
   };
 }
 

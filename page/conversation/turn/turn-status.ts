@@ -54,7 +54,7 @@ export function expertWaterfallStatus(
   if (submission?.status === "paused" && !turn.isOperation && !turn.approval) return "paused";
   const queued = submission && statusOfSubmission[submission.status];
   if (queued) return queued;
-  if (turn.replies.some(({ isFailure }) => isFailure)) return "failed";
+  if (turn.replies.some(({ blocks }) => blocks?.some(({ kind }) => kind === "failure"))) return "failed";
   const resultStatus = presentation.result?.status ?? null;
   if (!submission && resultStatus === "succeeded") return "done";
 

@@ -10,11 +10,11 @@ import { availableSession } from "../../../sessions/state/live-session.ts";
 import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTurn } from "../../tools/ppt-stages.ts";
 import { findDuplicateToolCallId } from "../../tools/tool-results.ts";
 import { closeCalls } from "../answer-calls.ts";
-import { forceFinalAnswer, settleAsFailed } from "../check-answer.ts";
+import { forceFinalAnswer } from "../check-answer.ts";
 import { unreadableCalls } from "../cut-replies.ts";
 import { budgetExhausted, maxInformationalToolLoops } from "../limits.ts";
 import { isBudgetSpent, type LoopingTurn } from "../loop-state.ts";
-import { type LoopStep, nextRound } from "../loop-step.ts";
+import { type LoopStep, nextRound, settleAsFailed } from "../loop-step.ts";
 import { settleUnfinished } from "../unfinished-answer.ts";
 import { changesSomething } from "./sort-calls.ts";
 
@@ -97,7 +97,9 @@ function deckBeforeOutline(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
   if (loop.isOutlineDemanded) {
     closeCalls(host, turn, reply, [], outlineFirst);
     return settleAsFailed(
+      host,
       reply,
+      { code: "no_outline" },
       "PPT Corvanta stage gate blocked direct file generation before outline approval. Please retry the deck request; the first response must be an editable outline approval.",
     );
   }

@@ -176,5 +176,5 @@ function buildCorrectionExhaustedCompletion(
     rejectionReasons: reasons.map((reason) => textStart(reason, 500)),
   });
   const lines = ["Provider tool call rejected after correction.", ...reasons, "No local action was staged."];
-  return failedCompletion(reply, lines.join("\n"));
+  return failedCompletion(host, reply, { code: "calls_rejected", reason: reasons.join("\n") }, lines.join("\n"));
 }

@@ -4,19 +4,26 @@ import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
+import { codeOfRefusal, ModelCallError, withoutKey } from "../../provider-errors.ts";
 import { readTooLongRequest } from "../../too-long-request.ts";
 import { parseRecord } from "../parse-record.ts";
 
 const longestDetail = 1_000;
 
-export async function requestFailure(lead: string, response: Response, apiKey: string): Promise<Error> {
-  const body = await response.text();
-  const failure = new Error(httpFailureMessage(lead, response, body, apiKey));
-  return Object.assign(failure, {
-    retryAfterMs: retryAfterMs(response, body),
-    tooLong: readTooLongRequest(body),
-  });
+export function requestFailure(lead: string, response: Response, body: string, apiKey: string): ModelCallError {
+  const { status } = response;
+  const reason = refusalOf(response, body, apiKey);
+  // Real model servers refuse with a JSON, also where they don't know the model.
+  const isElsewhere = status < 400 || ((status === 404 || status === 405) && !parseRecord(body));
+  const code = isElsewhere ? "no_model_server" : codeOfRefusal(reason, status);
+  return new ModelCallError(
+    { code: isWebPage(body) && status < 500 ? "web_page" : code, reason },
+    `${lead}: ${reason}`,
+    { status, retryAfterMs: retryAfterMs(response, body), tooLong: readTooLongRequest(body) },
+  );
 }
+
+export const isWebPage = (body: string): boolean => /^\s*</.test(body);
 
 /** How long a server that refuses a request asks to be left alone. Google says it in the body. */
 export function retryAfterMs({ headers }: Response, body: string): number | undefined {
@@ -26,18 +33,10 @@ export function retryAfterMs({ headers }: Response, body: string): number | unde
   return ms > 0 ? Math.ceil(ms) : undefined;
 }
 
-/**
- * Such as "Provider request failed: 401 Unauthorized | invalid_api_key: This key is not known." Some servers repeat the
- * key that they refuse.
- */
-export function httpFailureMessage(
-  lead: string,
-  { status, statusText }: Response,
-  body: string,
-  apiKey: string,
-): string {
-  const detail = httpErrorDetail(withoutKey(body, apiKey));
-  return `${lead}: ${status} ${statusText}${detail && ` | ${detail}`}`;
+/** Such as "401 Unauthorized | invalid_api_key: This key is not known." Some servers repeat the key that they refuse. */
+function refusalOf({ status, statusText }: Response, body: string, apiKey: string): string {
+  const detail = isWebPage(body) ? "" : httpErrorDetail(withoutKey(body, apiKey));
+  return `${status} ${statusText}${detail && ` | ${detail}`}`;
 }
 
 /** The code words and the message of an error body, or the beginning of its text. */
@@ -59,8 +58,4 @@ export function failureMessage(failure: unknown, apiKey: string): string {
 export function failureWithoutKey(failure: unknown, apiKey: string): unknown {
   const message = failureMessage(failure, apiKey);
   return failure instanceof Error && failure.message === message ? failure : new Error(message);
-}
-
-function withoutKey(text: string, apiKey: string): string {
-  return apiKey ? text.replaceAll(apiKey, "[redacted]") : text;
 }

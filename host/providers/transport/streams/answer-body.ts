@@ -1,5 +1,7 @@
 // Reads the body of a provider's answer while it arrives.
 import { readBody } from "../../../core/http/read-body.ts";
+import { ModelCallError } from "../../provider-errors.ts";
+import { isWebPage } from "../http/http-failure.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
 
 /** What an answer is, whatever its header says: some servers send one JSON for a stream, or a stream for one JSON. */
@@ -13,6 +15,10 @@ export async function recognizeAnswer(response: Response): Promise<{ format: Ans
     if (done) break;
     pieces.push(value);
     start = Buffer.concat(pieces).toString("utf8").trimStart();
+  }
+  if (isWebPage(start)) {
+    await reader.cancel();
+    throw new ModelCallError({ code: "web_page" }, "Provider answered with a web page.");
   }
   const body = new ReadableStream<Uint8Array>({
     async pull(controller) {

@@ -1,7 +1,7 @@
 // Some servers of the Anthropic protocol stream their answer although nobody asked for a stream.
 import { isRecord, isText } from "../../../../shared/rules.ts";
+import { ModelCallError } from "../../provider-errors.ts";
 import { parseRecord } from "../parse-record.ts";
-import { AnswerBrokeOffError } from "../usable-answer.ts";
 import { readEventStream } from "./answer-body.ts";
 
 type Json = Record<string, unknown>;
@@ -20,7 +20,10 @@ export async function readMessagesStream(body: ReadableStream<Uint8Array>, signa
     },
     signal,
   );
-  if (!isFinished) throw new AnswerBrokeOffError("Provider response ended before it was finished.");
+  if (!isFinished) {
+    const code = Object.keys(message).length > 0 ? "interrupted" : "no_model_server";
+    throw new ModelCallError({ code }, "Provider response ended before it was finished.");
+  }
   return { ...message, content: [...blocks.values()] };
 }
 

@@ -2,19 +2,13 @@
 
 import type { ProviderConfig } from "../../../../shared/providers/provider-settings.ts";
 import { MAX_TEXT_LENGTH } from "../../../../shared/session/progress/task-timeline.ts";
+import { answerFailed, ModelCallError } from "../../provider-errors.ts";
 import { applyBearerHeader } from "../../settings/provider-headers.ts";
 import type { WireProtocol } from "../../wire/formats/format-request.ts";
 import { inspectProviderFetch } from "../http/fetch-inspection.ts";
 import { requestFailure } from "../http/http-failure.ts";
 import type { TokenUsage } from "../token-usage.ts";
-import {
-  AnswerBrokeOffError,
-  AnswerFailedError,
-  assertUsableAnswer,
-  type EarlyEnd,
-  EmptyAnswerError,
-  earlyEndOf,
-} from "../usable-answer.ts";
+import { assertUsableAnswer, type EarlyEnd, earlyEndOf } from "../usable-answer.ts";
 import { readEventStream, recognizeAnswer } from "./answer-body.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
 
@@ -90,7 +84,9 @@ export async function requestStream(
     body: JSON.stringify(body),
     signal,
   });
-  if (!response.ok) throw await requestFailure("Provider request failed", response, provider.apiKey);
+  if (!response.ok) {
+    throw requestFailure("Provider request failed", response, await response.text(), provider.apiKey);
+  }
   return response;
 }
 
@@ -134,7 +130,7 @@ export async function readStreamedAnswer(
     accumulator.hasBegun ||= data !== "[DONE]";
     const isFinished = reduce(accumulator, data, listener);
     if (!isFinished && goesOnForEver(accumulator, thoughtLength)) {
-      accumulator.finishReason = "length";
+      accumulator.finishReason = "endless";
       return true;
     }
     if (accumulator.isAwaitingUsage) timer ??= setTimeout(() => usageWait.abort(), usageWaitMs);
@@ -156,10 +152,11 @@ export async function readStreamedAnswer(
     finishReason,
     outputCharacters: content.length,
   });
-  if (failure !== undefined) throw new AnswerFailedError(failure);
+  if (failure !== undefined) throw answerFailed(failure);
   assertUsableAnswer({ ...accumulator, toolArguments: accumulator.toolCalls.map((call) => call.argsBuffer) });
   if (finishReason === "transport_eof" && (content.trim() || accumulator.toolCalls.length > 0)) {
-    throw new AnswerBrokeOffError("Provider response ended before it was finished (finish: transport_eof).");
+    const message = "Provider response ended before it was finished (finish: transport_eof).";
+    throw new ModelCallError({ code: "interrupted" }, message);
   }
   return accumulator;
 }
@@ -167,8 +164,8 @@ export async function readStreamedAnswer(
 /** A stream that closed while the model was still thinking broke off; one without any event never was an answer. */
 export function emptyResult(protocol: string, { finishReason, hasBegun }: OpenAIStreamAccumulator): Error {
   const message = `Provider returned an empty ${protocol} result (finish: ${finishReason}).`;
-  if (finishReason !== "transport_eof") return new EmptyAnswerError(message);
-  return hasBegun ? new AnswerBrokeOffError(message) : new Error(message);
+  const silence = hasBegun ? "interrupted" : "no_model_server";
+  return new ModelCallError({ code: finishReason === "transport_eof" ? silence : "silent" }, message);
 }
 
 export function createOpenAIStreamAccumulator(): OpenAIStreamAccumulator {

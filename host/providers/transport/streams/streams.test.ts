@@ -101,7 +101,8 @@ test("an error inside a chat stream fails the answer, whatever came before it", 
 
 test("a page that is no answer is not taken for an empty one", async () => {
   const read = (text: string) => readOpenAICompatibleStream(streamed(text), undefined, signal);
-  await expect(read("<html>Welcome</html>")).rejects.toThrow("Provider returned an empty chat result");
+  await expect(read("<html>Welcome</html>")).rejects.toMatchObject({ failure: { code: "web_page" } });
+  await expect(read("Welcome")).rejects.toMatchObject({ failure: { code: "no_model_server" } });
   expect(await read("data: [DONE]")).toEqual({ choices: [{ message: { content: "" } }] });
 });
 

@@ -45,7 +45,8 @@ export async function requestNativeWebSearchHtml(
       const response = await requestPage(address, timeoutMs, policy);
       if (!response.ok) {
         await response.body?.cancel();
-        throw new Error(`Native web search failed: ${response.status} ${response.statusText}`);
+        const { status, statusText } = response;
+        throw Object.assign(new Error(`Native web search failed: ${status} ${statusText}`), { status });
       }
       const { text: html } = await readPageText(response);
       const finalUrl = response.url || address;

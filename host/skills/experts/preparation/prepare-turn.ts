@@ -98,7 +98,8 @@ async function planRequirements(
     }
     const plan = await planRequiredPackage(host, inspection);
     signal?.throwIfAborted();
-    if (plan.conflicts.length > 0) throw new RequiredSkillError("conflict", plan.name, "EXPERT_SKILL_CONFLICT");
+    if (plan.conflicts.length > 0)
+      throw new RequiredSkillError("skill_in_conflict", plan.name, "EXPERT_SKILL_CONFLICT");
     plans.push(plan);
   }
   return plans;
