@@ -35,6 +35,26 @@ test.each([
   expect(gateway.asked[1]?.body).toMatchObject({ max_tokens: 1, messages: [{ role: "user", content: "ping" }] });
 });
 
+test("a bare list of models is one too", async () => {
+  gateway.scriptAnswers("/v1/models", { status: 200, body: [{ id: "a" }] });
+  expect(await service.testConnection(provider)).toEqual(reached(200));
+});
+
+test.each([
+  ["<!doctype html><title>Welcome</title>", "text/html", "web_page"],
+  ['{"status":"ok"}', "application/json", "no_model_server"],
+])("%s is no list of models, nor a reply, whatever its status", async (body, type, mistaken) => {
+  const answer = { status: 200, headers: { "content-type": type }, body };
+  for (const path of ["/v1/models", "/v1/chat/completions"]) gateway.scriptAnswers(path, answer);
+  for (const forceChatProbe of [false, true]) {
+    expect(await service.testConnection(provider, { forceChatProbe })).toEqual({
+      ...reached(200),
+      ok: false,
+      mistaken,
+    });
+  }
+});
+
 test("a site to which a mistyped address redirects doesn't get the key", async () => {
   const other = await startStandInGateway();
   gateway.scriptAnswers("/v1/models", { status: 301, headers: { location: `${other.origin}/v1/models` } });

@@ -3,17 +3,21 @@
 import type { ConnectionTestResult } from "../../../shared/providers/connection-test-result.ts";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 import { textStart } from "../../core/cut-text.ts";
+import { readCappedBody } from "../../core/http/read-body.ts";
 import { type Relay, relayHealthCheck } from "../relay/relay-request.ts";
 import { applyAnthropicAuthHeaders, structuredHeaders } from "../settings/provider-headers.ts";
 import { normalizeProviderConfig } from "../settings/provider-settings.ts";
-import { failureMessage } from "../transport/http/http-failure.ts";
+import { isEventStream } from "../structured/streamed-envelope.ts";
+import { failureMessage, isWebPage } from "../transport/http/http-failure.ts";
 import { fetchWithKey } from "../transport/http/keyed-fetch.ts";
+import { parseRecord } from "../transport/parse-record.ts";
 import { chatCompletionsAddress, providerAddress } from "../wire/provider-address.ts";
 import type { ProviderService } from "./provider-service.ts";
 import { hasOpenAIStyle } from "./route-resolution.ts";
 
 const CONNECTION_TEST_TIMEOUT_MS = 10_000;
 const longestError = 200;
+const longestAnswer = 16 * 1024 * 1024;
 
 /** Tests a provider as it stands in the form. Some have no list of models, so a chat of one token decides there. */
 export async function testConnection(
@@ -61,14 +65,33 @@ export async function runConnectionProbe(
   const latencyMs = () => Math.round(performance.now() - startedAt);
   try {
     const signal = AbortSignal.timeout(CONNECTION_TEST_TIMEOUT_MS);
-    const { status, body } = await fetchWithKey(address, { ...request, signal }, testFetchImpl);
+    const response = await fetchWithKey(address, { ...request, signal }, testFetchImpl);
+    const { status, body } = response;
     // A redirect that comes back here leads to another site, which no request with the key follows.
     const result = { ok: status < 300, statusCode: status, latencyMs: latencyMs() };
+    if (result.ok) {
+      const mistaken = mistakenAnswer(await readCappedBody(response, longestAnswer, signal));
+      return mistaken ? { ...result, ok: false, mistaken } : result;
+    }
     body?.cancel().catch(() => {});
     return result;
   } catch (error) {
     return { ok: false, latencyMs: latencyMs(), error: classifyConnectionTestError(error, apiKey) };
   }
+}
+
+/** Where a model list or a reply has its content, by protocol. Some servers stream a reply although nobody asked. */
+const answerMembers = ["data", "models", "choices", "content"];
+
+function mistakenAnswer(body: Buffer | null): ConnectionTestResult["mistaken"] {
+  const text = body?.toString("utf8") ?? "";
+  if (isWebPage(text)) return "web_page";
+  const answer = parseRecord(text);
+  const isAnswer = answer
+    ? answerMembers.some((name) => Array.isArray(answer[name]))
+    : isEventStream(text) || text.trimStart().startsWith("[");
+  // Only a list of very many models is longer than what is read.
+  return isAnswer || !body ? undefined : "no_model_server";
 }
 
 export function testWebRelay(service: ProviderService, relay: Relay): Promise<ConnectionTestResult> {

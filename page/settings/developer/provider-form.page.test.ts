@@ -93,6 +93,7 @@ test("settings that were saved aren't reported as refused when only the workbenc
 test.each([
   [{ statusCode: 204 }, "✓ 204 成功（7ms）"],
   [{ statusCode: 404 }, "✗ 404 — 检查 baseUrl/协议"],
+  [{ statusCode: 200, mistaken: "web_page" as const }, "✗ 模型的接口地址返回的是一个网页"],
   [{ error: "timeout" }, "✗ 超时"],
   [{ error: "refused sk-secret" }, "✗ 网络错误"],
 ])("%j reads %s", (found, line) => {
