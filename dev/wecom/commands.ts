@@ -234,7 +234,7 @@ const commands: Record<string, (asked: Asked, company: Company, folder: string) 
     files.push({ id, file_name: folder_name, content: "", type: "folder" });
     return { folder_id: id };
   },
-  "media.download": (_asked, _company, folder) => asFile(folder, "语音.amr", "sound"),
+  "media.download": (_asked, _company, folder) => ({ ...asFile(folder, "语音.amr", "sound"), file_path: "语音.amr" }),
   "media.upload": ({ file_path, type = "file" }, _, folder) => ({
     media_id: `media-${fileOf(file_path, folder).length}`,
     type,

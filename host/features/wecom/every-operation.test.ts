@@ -197,8 +197,11 @@ test("one date of a repeating meeting or schedule is never cancelled or moved wi
 });
 
 test("of two colleagues with one name, the card tells which", async () => {
-  const { read, write } = openConnector();
+  const attendees = [{ userid: "woLiLeiSales", name: "李雷" }];
+  const { read, write } = openConnector({ schedules: [{ schedule_id: "sc-1", subject: "会", ...period, attendees }] });
   await read("contact.users.search", { keywords: ["李雷"] });
+  // It names its people without more ado.
+  await read("calendar.schedules.list", period);
   const { card } = await write("mail.send", { to: { userids: ["woLiLeiSales"] }, subject: "s", content: "c" });
   expect(card).toContain("收件人：李雷（lilei.sales@example.com）\n");
   await expect(write("mail.send", { to: { userids: ["李雷"] }, subject: "s", content: "c" })).rejects.toThrow(

@@ -49,7 +49,10 @@ export const exchangeOperations = [
   read(
     "mail.get",
     { "mail_ids?": listOf(id, 100), "mail_id?": id },
-    { note: "one of the two", holds: ({ mail_id, mail_ids }) => [mail_id ?? mail_ids ?? []].flat().length > 0 },
+    {
+      note: "one of the two",
+      holds: ({ mail_id, mail_ids = [] }) => [mail_ids].flat().length > 0 !== (mail_id !== undefined),
+    },
   ),
   write(
     "mail.send",

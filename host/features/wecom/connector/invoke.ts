@@ -35,7 +35,7 @@ const importOf =
 
 /** Where the client wants more, or other words, than the model has to give. */
 const clientTerms: Record<string, (parameters: Json) => Json> = {
-  "mail.get": ({ mail_id, mail_ids = [mail_id] }) => ({ mail_ids }),
+  "mail.get": ({ mail_id, mail_ids }) => ({ mail_ids: mail_id === undefined ? mail_ids : [mail_id] }),
   "doc.search": (parameters) => ({ keywords: [], ...parameters }),
   "doc.contents.get": (parameters) => ({ ...parameters, content_type: "markdown" }),
   "doc.import": importOf("doc"),

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir, readFile, realpath, rm, writeFile } from "node:fs/promises";
-import { basename, isAbsolute, join, parse, sep } from "node:path";
+import { basename, isAbsolute, join, parse, resolve, sep } from "node:path";
 import { isInside } from "../../../core/path-identity.ts";
 import type { WecomCall } from "../connector/invoke.ts";
 import { replaceFilePaths, TEXT_FILE } from "../connector/materialize.ts";
@@ -80,8 +80,9 @@ export async function materializeDownload(
   const isClaimed = (key: string) => ["download", "file_content", "fileContent"].includes(key);
   const unclaimed = JSON.parse(JSON.stringify(data ?? null, (key, value) => (isClaimed(key) ? undefined : value)));
   let delivered = 0;
-  const result = await replaceFilePaths(unclaimed, async (path, others) => {
+  const result = await replaceFilePaths(unclaimed, async (given, others) => {
     signal?.throwIfAborted();
+    const path = resolve(staging, given);
     const bytes = await readWecomDownloadSource(path, staging);
     const download = await deliver({
       path,

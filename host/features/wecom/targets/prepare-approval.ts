@@ -13,7 +13,7 @@ import { type Json, leavesOf, membersOf, recordsOf, textsUnder } from "../json.t
 import { userKeys } from "../runtime/identity.ts";
 import { readableDocumentLabel, smartpageIdOf } from "./document-links.ts";
 import { DOCUMENT_EDITS, readTarget, targetFingerprint } from "./fingerprint.ts";
-import { resourceReferences, type WecomResourceReference } from "./references.ts";
+import { labelOf, resourceReferences, type WecomResourceReference } from "./references.ts";
 import { isRecent, referenceKey } from "./remembered-references.ts";
 
 export const MAX_PREVIEW_LENGTH = 12_000;
@@ -45,7 +45,8 @@ export async function prepareApproval(
 
   // The name that the target has now comes before the one that an earlier read saw.
   const seen = [...trust.references, ...resourceReferences(target, operation)];
-  const known = new Map(seen.flatMap((entry) => (entry.label ? [[referenceKey(entry), entry.label]] : [])));
+  const known = new Map<string, string | undefined>();
+  for (const entry of seen) known.set(referenceKey(entry), labelOf(entry, known.get(referenceKey(entry))));
   const labels = new Map<string, string>();
   for (const reference of named) {
     const { id, kind } = reference;

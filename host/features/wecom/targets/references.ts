@@ -85,6 +85,11 @@ function personLabel({ name, user_name, email, alias }: Json): string | undefine
   return called && detail ? `${called}（${detail}）` : called;
 }
 
+/** A calendar lists people without the detail that tells them apart, which an earlier search has shown. */
+export function labelOf({ kind, label }: WecomResourceReference, earlier: string | undefined): string | undefined {
+  return kind === "person" && earlier?.startsWith(`${label}（`) ? earlier : (label ?? earlier);
+}
+
 function referencesOfText(text: string, key: string, service: string): Found[] {
   if (key === "url" || key === "doc_url") {
     const url = plainLink(text);

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { digestOf, parseJson } from "../json.ts";
-import type { WecomResourceReference } from "./references.ts";
+import { labelOf, type WecomResourceReference } from "./references.ts";
 
 export const WECOM_REFERENCE_TTL_MS = 24 * 60 * 60_000;
 const MAX_REFERENCES = 5000;
@@ -33,7 +33,7 @@ export function createReferenceStore(folder: string) {
     const known = new Map((await read(binding, sessionId)).map((entry) => [referenceKey(entry), entry]));
     for (const entry of seen) {
       const key = referenceKey(entry);
-      const label = entry.label ?? known.get(key)?.label;
+      const label = labelOf(entry, known.get(key)?.label);
       known.delete(key);
       known.set(key, { ...entry, label });
     }

@@ -3,7 +3,7 @@ import { describeWecomOperation, wecomOperations } from "../catalog/catalog.ts";
 import type { WecomEffect } from "../catalog/operation-spec.ts";
 
 const NOTATION =
-  'Each line is an operation with its parameters. "?" marks an optional one: leave it out instead of sending null. One without a type is text. A time is "YYYY-MM-DD HH:MM:SS" in UTC+8. Where both docid and url are optional, give exactly one.';
+  'Each line is an operation with its parameters. "?" marks an optional one: leave it out instead of sending null. One without a type is text. A time is "YYYY-MM-DD HH:MM:SS" in UTC+8, or in the timezone that the call gives; a new event lies in the future. Where both docid and url are optional, give exactly one.';
 
 function wecomTool(effect: WecomEffect, purpose: string): CatalogueTool {
   const specs = wecomOperations.filter((spec) => spec.effect === effect);
