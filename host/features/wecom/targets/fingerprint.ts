@@ -71,7 +71,7 @@ function repeats(value: unknown): boolean {
   const rules = [value.repeat_rule, value.repeat_rule_list].flat().filter(isRecord);
   return (
     [value.is_repeat, value.is_repeat_meeting, value.recurring].some(Boolean) ||
-    rules.some((rule) => Object.keys(rule).length > 0 && !("is_repeat" in rule && !rule.is_repeat)) ||
+    rules.some((rule) => rule.is_repeat ?? Object.values(rule).some(Boolean)) ||
     Object.values(value).some(repeats)
   );
 }
