@@ -1,4 +1,5 @@
 import { dramaAssetMembers, dramaCanvasMembers, dramaProjectMembers } from "../../../bridge/channels/drama.ts";
+import type { PromptCorvantaAsset } from "../../../shared/drama/asset-records.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { shownProjects } from "./projects/shown-projects.ts";
@@ -7,23 +8,40 @@ import { whenSaved } from "./when-saved.ts";
 export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   const saved = <Args extends unknown[], Result>(operation: (...args: Args) => Result | Promise<Result>) =>
     whenSaved(host, operation);
+  const newAsset = () => {
+    const known = new Set(host.promptCorvantaAssets.map(({ id }) => id));
+    return ({ id: made }: PromptCorvantaAsset) => {
+      if (known.has(made)) return;
+      host.promptCorvantaAssets = host.promptCorvantaAssets.filter(({ id }) => id !== made);
+      host.schedulePersist();
+    };
+  };
   door.answer(dramaProjectMembers, {
     listPromptCorvantaDramaProjects: () => shownProjects(host.listPromptCorvantaDramaProjects()),
     getPromptCorvantaDramaVersion: host.getPromptCorvantaDramaVersion,
-    createPromptCorvantaDramaProject: saved(host.createPromptCorvantaDramaProject),
+    createPromptCorvantaDramaProject: whenSaved(
+      host,
+      host.createPromptCorvantaDramaProject,
+      () =>
+        ({ id: projectId }) =>
+          host.deletePromptCorvantaDramaProject({ projectId, confirmed: true }),
+    ),
     savePromptCorvantaDramaProject: saved(host.savePromptCorvantaDramaProject),
     deletePromptCorvantaDramaProject: saved(host.deletePromptCorvantaDramaProject),
     deletePromptCorvantaDramaEpisode: saved(host.deletePromptCorvantaDramaEpisode),
     savePromptCorvantaDramaStructure: saved(host.savePromptCorvantaDramaStructure),
-    savePromptCorvantaDramaSettlement: saved(host.savePromptCorvantaDramaSettlement),
+    savePromptCorvantaDramaSettlement: whenSaved(host, host.savePromptCorvantaDramaSettlement, () => ({ template }) => {
+      const { templates } = host.promptCorvantaDramaProjects;
+      if (template) templates.splice(templates.indexOf(template), 1);
+    }),
   });
   door.answer(dramaAssetMembers, {
     listPromptCorvantaDramaAssets: host.listPromptCorvantaDramaAssets,
     listPromptCorvantaDramaProjectAssets: host.listPromptCorvantaDramaProjectAssets,
     ensurePromptCorvantaDramaDefaultAssets: host.ensurePromptCorvantaDramaDefaultAssets,
     pickPromptCorvantaDramaAssets: host.pickPromptCorvantaDramaAssets,
-    createPromptCorvantaDramaAsset: saved(host.createPromptCorvantaAsset),
-    revisePromptCorvantaDramaAsset: saved(host.revisePromptCorvantaDramaAsset),
+    createPromptCorvantaDramaAsset: whenSaved(host, host.createPromptCorvantaAsset, newAsset),
+    revisePromptCorvantaDramaAsset: whenSaved(host, host.revisePromptCorvantaDramaAsset, newAsset),
     deletePromptCorvantaDramaAsset: saved(host.deletePromptCorvantaDramaAsset),
     getPromptCorvantaDramaAssetUsage: host.getPromptCorvantaDramaAssetUsage,
     attachPromptCorvantaDramaAsset: saved(host.attachPromptCorvantaDramaAsset),

@@ -1,9 +1,13 @@
 import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { DramaGenerationAttempt, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
 import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
+import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { answerDramaRequests } from "../requests.ts";
 
 const brief = "雨夜里，一个女孩在车站捡到一封写给自己的信。信上说明天会停电。";
 
@@ -163,6 +167,22 @@ test("a second episode comes with its shots, and goes with all that was made of 
   });
   const none = host.deletePromptCorvantaDramaEpisode({ ...first, episodeId: "episode-2", confirmed: true });
   expect(none).toMatchObject({ episodes: [], timeline: { episodeIds: [], durationMs: 0 } });
+});
+
+test("a full disk leaves no second drama or asset beside the one that the next try makes", async () => {
+  const host = createTestHost();
+  const answers: Partial<CorvantaApi> = {};
+  answerDramaRequests({ answer: (_, handlers) => void Object.assign(answers, handlers), expectAnswered() {} }, host);
+  const picture = join(folderWith({ "a.png": onePixel }), "a.png");
+  const asset = { assetId: "a", kind: "scene", name: "A", uri: picture, mimeType: "image/png" } as const;
+  const known = await answers.createPromptCorvantaDramaAsset!(asset);
+  const { saved } = host;
+  Object.assign(host, { saved: () => Promise.reject(new Error("full")) });
+  await expect(answers.createPromptCorvantaDramaProject!({ brief: "一封信。" })).rejects.toThrow("full");
+  await expect(answers.createPromptCorvantaDramaAsset!(asset)).rejects.toThrow("full");
+  Object.assign(host, { saved });
+  expect(host.promptCorvantaDramaProjects.projects).toEqual([]);
+  expect(host.promptCorvantaAssets).toEqual([known]);
 });
 
 test("a template gives a new project without what was paid for the old one", () => {

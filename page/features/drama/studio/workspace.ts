@@ -121,9 +121,13 @@ export function episodeShots(workspace: DramaWorkspace): DramaShot[] {
 }
 
 /** Whether the host works on a project: its poll runs as long. */
-export function active({ generationAttempts, authoringTasks, quickProduction }: DramaProjectDocument): boolean {
+export function active(project: DramaProjectDocument): boolean {
+  const { generationAttempts, canvas, authoringTasks, quickProduction } = project;
   return (
-    generationAttempts.some(({ status }) => status === "queued" || status === "running") ||
+    // A picture that arrives after its canvas was closed belongs on the board too.
+    [...generationAttempts, ...(canvas?.nodes ?? [])].some(
+      ({ status }) => status === "queued" || status === "running",
+    ) ||
     authoringTasks?.some(({ status }) => status === "running") === true ||
     quickProduction?.status === "generating" ||
     quickProduction?.status === "assembling"
