@@ -3,6 +3,7 @@ import { dramaVideoMembers } from "../../../../bridge/channels/drama.ts";
 import { copyWithSharing } from "../../../core/storage/shared-copy.ts";
 import type { Subject } from "../../../subject.ts";
 import * as logs from "../logs/operations.ts";
+import { watchDramaOrders } from "../shots/cancel-shot.ts";
 import * as shots from "../shots/operations.ts";
 import { whenSaved } from "../when-saved.ts";
 import {
@@ -38,7 +39,9 @@ export const dramaVideos: Subject<DramaQueueState, typeof operations> = {
   },
   answer(door, host) {
     door.answer(dramaVideoMembers, {
-      generatePromptCorvantaDramaShots: whenSaved(host, host.generatePromptCorvantaDramaShots),
+      generatePromptCorvantaDramaShots: whenSaved(host, host.generatePromptCorvantaDramaShots, () =>
+        watchDramaOrders(host),
+      ),
       cancelPromptCorvantaDramaShot: whenSaved(host, host.cancelPromptCorvantaDramaShot),
       listPromptCorvantaDramaGenerationLogs: host.listPromptCorvantaDramaGenerationLogs,
       getPromptCorvantaDramaAuthoringLog: host.getPromptCorvantaDramaAuthoringLog,

@@ -4,6 +4,7 @@ import type { DramaDeliveryRequest } from "../../../../shared/drama/requests.ts"
 import type { Subject } from "../../../subject.ts";
 import { removeInterruptedExports } from "../delivery/export-film.ts";
 import { preparePromptCorvantaDramaDelivery } from "../delivery/prepare-delivery.ts";
+import { watchDramaOrders } from "../shots/cancel-shot.ts";
 import { whenSaved } from "../when-saved.ts";
 import * as quick from "./operations.ts";
 
@@ -21,7 +22,9 @@ export const dramaFilms: Subject<DramaFilmState, typeof operations> = {
   createState: () => ({ dramaFilmController: new AbortController(), dramaQuickStarts: new Map() }),
   answer(door, host) {
     door.answer(dramaFilmMembers, {
-      startPromptCorvantaDramaQuickProduction: whenSaved(host, host.startPromptCorvantaDramaQuickProduction),
+      startPromptCorvantaDramaQuickProduction: whenSaved(host, host.startPromptCorvantaDramaQuickProduction, () =>
+        watchDramaOrders(host),
+      ),
       retryPromptCorvantaDramaQuickDelivery: whenSaved(host, host.retryPromptCorvantaDramaQuickDelivery),
       preparePromptCorvantaDramaDelivery: whenSaved(host, (request: DramaDeliveryRequest) =>
         host.preparePromptCorvantaDramaDelivery(request),

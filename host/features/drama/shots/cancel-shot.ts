@@ -21,3 +21,10 @@ export function cancelDramaJobs(host: CorvantaBackendHost, isMeant: (job: DramaG
     if (isDramaGenerationUnderWay(job.status) && isMeant(job)) host.dramaGenerationQueue.cancel(job.id);
   }
 }
+
+/** For `whenSaved`: whoever is told that an order failed must not find its videos paid for later. */
+export function watchDramaOrders(host: CorvantaBackendHost) {
+  const known = new Set(host.dramaGenerationQueue.list().map(({ id }) => id));
+  return ({ project }: { project: DramaProjectDocument }): void =>
+    host.cancelDramaJobs(({ id, projectId }) => projectId === project.id && !known.has(id));
+}

@@ -6,6 +6,8 @@ import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
+import { whenSaved } from "../when-saved.ts";
+import { watchDramaOrders } from "./cancel-shot.ts";
 
 const film = Buffer.from("\0\0\0\x18ftypisom and the rest of a film", "latin1");
 const pending = json({ status: "in_progress" });
@@ -106,6 +108,18 @@ test("notes that leave no room for a shot's text are named before anything is or
   const order = { projectId, shotIds: [shots[0]!.id], confirmed: true };
   await expect(host.generatePromptCorvantaDramaShots(order)).rejects.toThrow("创作总览的说明太长");
   expect(submissions()).toEqual([]);
+});
+
+test("an order that the disk refused isn't placed later either", async () => {
+  const { host, submissions } = await startMediaHost();
+  const { id: projectId, shots } = createProject(host);
+  const { saved } = host;
+  const order = whenSaved(host, host.generatePromptCorvantaDramaShots, () => watchDramaOrders(host));
+  Object.assign(host, { saved: () => Promise.reject(new Error("full")) });
+  await expect(order({ projectId, shotIds: [shots[0]!.id], confirmed: true })).rejects.toThrow("full");
+  Object.assign(host, { saved });
+  await host.drainDramaQueue();
+  expect([attemptsOf(host).map(({ status }) => status), submissions()]).toEqual([["cancelled"], []]);
 });
 
 test("a cancelled shot keeps its attempt and can be ordered anew", async () => {
