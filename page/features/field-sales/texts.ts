@@ -11,7 +11,7 @@ export const t = defineTexts({
   agenda: { "zh-CN": "日程", "en-US": "Agenda" },
   field: { "zh-CN": "外勤", "en-US": "Field" },
   refresh: { "zh-CN": "刷新客户与计划", "en-US": "Refresh customers and plans" },
-  back: { "zh-CN": "返回目录", "en-US": "Back to the apps" },
+  back: { "zh-CN": "返回目录", "en-US": "Back to catalog" },
   tabs: { "zh-CN": "外勤视图", "en-US": "Field sales views" },
   plan: { "zh-CN": "计划", "en-US": "Plan" },
   roster: { "zh-CN": "客户", "en-US": "Customers" },

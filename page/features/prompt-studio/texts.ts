@@ -6,5 +6,5 @@ export const t = defineTexts({
   image: { "zh-CN": "图片创作", "en-US": "Images" },
   video: { "zh-CN": "视频创作", "en-US": "Videos" },
   drama: { "zh-CN": "短剧制作", "en-US": "Short dramas" },
-  back: { "zh-CN": "返回目录", "en-US": "Back to the catalogue" },
+  back: { "zh-CN": "返回目录", "en-US": "Back to catalog" },
 });

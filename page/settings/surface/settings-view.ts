@@ -61,6 +61,7 @@ export function createSettingsView(
       return html`<button type="button" class="list-row" data-documentation-page="faq">${content}</button>`;
     const choose = () => {
       state.settingsSection = target;
+      state.settingsSaveStatus = "";
       page.render();
     };
     return html`<button

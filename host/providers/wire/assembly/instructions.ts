@@ -19,7 +19,7 @@ Context
 Answer
 - Answer in the language of the user's last message, in Markdown, with the result first and no longer than it needs.
 - Say plainly what was done, what was not and what remains.
-- The user can click only [text](https://address) and [name](absolute path), so name pages and files like that. Pictures, formulas, task lists and HTML are not drawn: link a picture instead.`;
+- The user can click only [text](https://address) and [name](absolute path), so name pages and files like that. Pictures, formulas and HTML are not drawn: link a picture instead.`;
 
 /** For a call outside any turn. */
 export const DEFAULT_INSTRUCTIONS =

@@ -9,7 +9,11 @@ export function createList(tag: "ul" | "ol", lines: readonly string[]): HTMLElem
     const item = document.createElement("li");
     if (blanks !== "") setIndent(item, blanks.replaceAll("\t", "    ").length);
     if (number !== undefined) item.dataset.number = number;
-    appendInlineContent(item, line.slice(marker.length));
+    const text = line.slice(marker.length);
+    const [box = "", tick] = (tag === "ul" && /^\[([ xX])\]\s+/.exec(text)) || [];
+    // The styles draw the box in place of the bullet.
+    if (tick) item.dataset.task = tick === " " ? "open" : "done";
+    appendInlineContent(item, text.slice(box.length));
     list.append(item);
   }
   if (list instanceof HTMLOListElement) showItemNumbers(list);
@@ -20,6 +24,10 @@ function setIndent(item: HTMLElement, indent: number): void {
   item.dataset.indent = String(indent);
   item.style.setProperty("--indent", String(indent));
 }
+
+/** The box of a task as its source has it. */
+export const itemBox = (item: Element): string =>
+  ({ open: "[ ] ", done: "[x] " })[item.getAttribute("data-task") ?? ""] ?? "";
 
 export const itemIndent = (item: Element) => Number(item.getAttribute("data-indent"));
 

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { block } from "../review/markdown-serializer.ts";
 import { renderMarkdownInto } from "./render-markdown.ts";
 
 function rendered(markdown: string): HTMLElement {
@@ -68,6 +69,17 @@ test("set-in items stay in one list and count by level", () => {
     [2, "3"],
     [2, undefined],
   ]);
+});
+
+test("a task's box stands in place of its bullet, and goes back into the source", () => {
+  const source = "- [ ] call **Li**\n- [x] write\n- [link]";
+  const list = rendered(source).querySelector("ul")!;
+  expect([...list.children].map((item) => [item.getAttribute("data-task"), item.textContent])).toEqual([
+    ["open", "call Li"],
+    ["done", "write"],
+    [null, "[link]"],
+  ]);
+  expect(block(list)).toBe(source);
 });
 
 test("a fence holds code up to the next one of its length", () => {

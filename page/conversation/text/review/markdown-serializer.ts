@@ -1,7 +1,7 @@
 // Turns an edited element tree back into the Markdown that it shows. Text is written as it stands, without escapes.
 
 import { backtickFence } from "../../../../shared/text/backtick-fence.ts";
-import { itemIndent, itemNumbers } from "../markdown/markdown-list.ts";
+import { itemBox, itemIndent, itemNumbers } from "../markdown/markdown-list.ts";
 
 type List = HTMLUListElement | HTMLOListElement;
 
@@ -81,7 +81,7 @@ function list(element: List, depth: number): string {
     const text = oneLine([...item.childNodes].filter((node) => !isList(node)));
     const indent = "  ".repeat(depth) + " ".repeat(itemIndent(item));
     return [
-      `${indent}${numbers ? `${numbers[index]}.` : "-"} ${text}`,
+      `${indent}${numbers ? `${numbers[index]}.` : "-"} ${itemBox(item)}${text}`,
       ...nested.map((inner) => list(inner, depth + 1)),
     ];
   });

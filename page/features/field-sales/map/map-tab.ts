@@ -125,7 +125,7 @@ export class CustomerMap {
 
   render(): void {
     render(
-      html`${this.isShown ? this.#tools() : nothing}
+      html`${this.isShown && this.data?.accounts.length ? this.#tools() : nothing}
         <p class="field-status" role="status" ?hidden=${!this.#status}>${this.#status}</p>
         ${mapPlace(this.fieldSales, this.#state, () => void this.activate())}`,
       this.dom,
