@@ -3,22 +3,26 @@
 import { isText } from "../../shared/rules.ts";
 import { words } from "../../shared/text/words.ts";
 
-/** Names that mean nothing else, in any letter case, and those that code uses too, such as in `Promise<Memory>`. */
+/** Names that mean nothing else, in any letter case, and those that code writes with a capital, as in `Promise<Memory>`. */
 const ownNames = words(`
   environment_context active_instructions skills_instructions workspace_instructions session_state
   host_action host_notice system-reminder system_prompt system_message
 `);
 const sharedNames = words("memory skill system developer");
 
-const start = String.raw`(?<![\w.])<(\s*\/?\s*(?:(?i:${ownNames.join("|")})|${sharedNames.join("|")})(?![\w-]))`;
-const tag = new RegExp(start, "g");
-const disarmedTag = new RegExp(start.replace("<(", String.raw`<\\(`), "g");
+/** With characters that nobody sees, and another line between the words, it reads the same. */
+const spellingsOf = (name: string): string =>
+  [...name].map((letter) => (/[_-]/.test(letter) ? String.raw`[\s_-]?` : letter)).join(String.raw`\p{Cf}*`);
+const named = `(?i:${ownNames.map(spellingsOf).join("|")})|${sharedNames.map(spellingsOf).join("|")}`;
+const rest = String.raw`((?:[\s\p{Cf}]*\/)?[\s\p{Cf}]*(?:${named})(?![\w\-]))`;
+const tag = new RegExp(`([<＜﹤])${rest}`, "gu");
+const disarmedTag = new RegExp(String.raw`([<＜﹤])\\${rest}`, "gu");
 
-export const withoutOwnTags = (text: string): string => text.replace(tag, "<\\$1");
+export const withoutOwnTags = (text: string): string => text.replace(tag, String.raw`$1\$2`);
 
 /** A model that edits a file repeats what it was shown. */
 export function withOwnTags<Value>(value: Value): Value {
-  if (isText(value)) return value.replace(disarmedTag, "<$1") as Value;
+  if (isText(value)) return value.replace(disarmedTag, "$1$2") as Value;
   if (typeof value !== "object" || value === null) return value;
   if (Array.isArray(value)) return value.map(withOwnTags) as Value;
   return Object.fromEntries(Object.entries(value).map(([name, member]) => [name, withOwnTags(member)])) as Value;
