@@ -34,7 +34,6 @@ export function renderPermissionApprovalActions(approval: ApprovalRequest): Offe
   const reason = onceOnlyReason(approval);
   const withoutPrograms = (approval.commit?.programs.length ?? 0) > 0;
   const offered = { sessionOption, commandSession, withoutPrograms };
-  if (withoutPrograms) return { ...offered, note: t("commit.programs") };
   if (reason) return { ...offered, note: t(reason) };
   if (approval.permissionApproval?.reason === "project_programs") return { ...offered, note: t("project_programs") };
   return { ...offered, note: options.length > 0 && !sessionOption ? t("onlyOnce") : null };

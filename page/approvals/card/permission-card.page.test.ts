@@ -131,6 +131,9 @@ test("a commit names its files and the project's programs, and can be made witho
   const commit = { fileCount: 23, files: ["a.txt", "b.txt"], programs };
   show({ approval: approval({ kind: "commit", commitMessage: "Try", commit }) });
   for (const line of ["a.txt", "另有 21 个文件", ".git/hooks/pre-commit"]) expect(root.textContent).toContain(line);
+  expect(root.querySelector(".permission-summary")?.textContent).toContain(
+    "提交 23 个文件 · Git 会运行项目自带的 1 个程序",
+  );
   await page.getByRole("button", { name: "提交但不运行它们" }).click();
   expect(resolve).toHaveBeenLastCalledWith("approve", "once", undefined, true);
   show({ approval: approval({ kind: "commit", commitMessage: "Try", commit: { ...commit, programs: [] } }) });

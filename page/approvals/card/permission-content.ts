@@ -121,8 +121,9 @@ function commitOperation({ commitMessage: message, commit }: ApprovalRequest): s
   const lines = (items: string[]) => (items.length > 0 ? items.join("\n") : undefined);
   return formatOperation("commit", {
     message,
-    files: lines([...files, ...others]),
+    // They matter more than the files, of which there can be many.
     programs: lines(programs.map(({ name }) => name)),
+    files: lines([...files, ...others]),
   });
 }
 

@@ -27,6 +27,9 @@ const actionOfOperation: Record<string, TargetAction> = {
 export function permissionSummary(approval: ApprovalRequest, { lines, characters }: PermissionContent): Summary | null {
   const targets = fileTargets(approval);
   const isLong = characters > alwaysInView.characters;
+  const { fileCount = 0, programs = [] } = approval.commit ?? {};
+  if (programs.length > 0)
+    return { targets, extent: t("commit.programs", { files: fileCount, count: programs.length }) };
   if (targets.length <= 1 && lines <= alwaysInView.lines && !isLong) return null;
   if (targets.length === 1 && approval.overwrites?.some(({ path, diff }) => diff && path === targets[0]?.name))
     return null;

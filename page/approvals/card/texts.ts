@@ -35,8 +35,8 @@ export const t = defineTexts({
   allowOnce: { "zh-CN": "允许一次", "en-US": "Allow once" },
   "commit.others": { "zh-CN": "另有 {count} 个文件", "en-US": "{count} more files" },
   "commit.programs": {
-    "zh-CN": "提交时，Git 会运行上面列出的项目自带程序。",
-    "en-US": "For this commit, Git runs the project's own programs that are listed above.",
+    "zh-CN": "提交 {files} 个文件 · Git 会运行项目自带的 {count} 个程序",
+    "en-US": "Files: {files} · Git also runs the project's own programs: {count}",
   },
   "commit.without": { "zh-CN": "提交但不运行它们", "en-US": "Commit without running them" },
   allowSession: { "zh-CN": "允许本次会话", "en-US": "Allow this session" },
@@ -51,8 +51,10 @@ export const t = defineTexts({
     "en-US": "The command scope cannot be determined safely; confirm this action only.",
   },
   project_programs: {
-    "zh-CN": "这个仓库设置了自己的程序（例如钩子），git 执行此命令时会一并运行它们。",
-    "en-US": "This repository has programs of its own, such as hooks, which git runs with this command.",
+    "zh-CN":
+      "这个仓库设置了自己的程序（例如钩子），git 执行此命令时会一并运行它们。若允许本次会话，规则已放行的其他 git 命令也会直接运行它们。",
+    "en-US":
+      "This repository has programs of its own, such as hooks, which git runs with this command. If you allow it for the session, they also run with other git commands that your rules allow.",
   },
   onlyOnce: {
     "zh-CN": "本次确认涵盖下列全部操作和路径；此请求仅提供允许一次。",
