@@ -103,7 +103,7 @@ test("the workspace itself is published without its records and secrets", async 
   await chooseFolder(/^选择静态网站/, folder, "选择目录");
   await says("网站 · 静态网站");
   const { url } = await publish();
-  await says(/1 项没有发布.*\.env/);
+  await says(/1 项留在本机.*\.env/);
   const [record] = readdirSync(join(folder, ".quenvara-cloudflare-pages")).filter((name) => name.startsWith("hello"));
   const paths = ["hello.html", ".env", `.quenvara-cloudflare-pages/${record}/DEPLOYMENT.md`];
   expect(await Promise.all(paths.map(async (path) => (await fetch(url + path)).status))).toEqual([200, 404, 404]);

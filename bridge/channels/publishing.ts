@@ -12,6 +12,7 @@ import type {
   R2UploadProgress,
   R2UploadRequest,
   R2UploadResponse,
+  R2Withheld,
 } from "../../shared/publishing/runs.ts";
 import { push, request, requestWithProgress } from "../members.ts";
 
@@ -24,7 +25,8 @@ export const publishingMembers = {
   cfUploadR2: requestWithProgress<R2UploadRequest, R2UploadProgress, R2UploadResponse>("publishing:cf-upload-r2"),
   cfStopPublishing: request<[run: PublishingRun], void>("publishing:cf-stop-publishing"),
   cfListR2Buckets: request<[], { buckets: string[] }>("publishing:cf-list-r2-buckets"),
-  cfPickR2Uploads: request<[mode: "files" | "folder"], string[]>("publishing:cf-pick-r2-uploads"),
+  /** Tells on the way what stays behind of a folder. */
+  cfPickR2Uploads: requestWithProgress<"files" | "folder", R2Withheld, string[]>("publishing:cf-pick-r2-uploads"),
   pickCloudflarePagesProjectFolder: request<[], string | null>("publishing:pick-cloudflare-pages-project-folder"),
   pickCloudflarePagesBuiltDirectory: request<[], string | null>("publishing:pick-cloudflare-pages-built-directory"),
   /** True while a checkout installs wrangler. */

@@ -70,6 +70,11 @@ export interface R2UploadProgress {
   count?: { done: number; total: number };
 }
 
+export interface R2Withheld {
+  /** Of the chosen folder, by path in it: possible secrets and protected files. */
+  withheld: string[];
+}
+
 export interface R2UploadedObject {
   localPath: string;
   key: string;

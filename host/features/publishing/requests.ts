@@ -26,7 +26,7 @@ export function answerPublishingRequests(door: RequestDoor, host: CorvantaBacken
   async function openInBrowser(address: string): Promise<void> {
     if (!(await desktopOf(host).openAddress(address))) throw new Error("The browser could not be opened.");
   }
-  const { cfDeployPages, cfUploadR2 } = publishingMembers;
+  const { cfDeployPages, cfUploadR2, cfPickR2Uploads } = publishingMembers;
   door.answer(publishingMembers, {
     cfAuthorize: async () => (await host.authorizeCloudflare(openInBrowser)).config,
     cfCheckStatus: () => host.checkCloudflareStatus(),
@@ -35,7 +35,7 @@ export function answerPublishingRequests(door: RequestDoor, host: CorvantaBacken
     cfUploadR2: (request, callId) => host.uploadR2Objects(request, progressReporter(host, cfUploadR2, callId)),
     cfStopPublishing: (run) => host.stopPublishing(run),
     cfListR2Buckets: () => host.listR2Buckets(),
-    cfPickR2Uploads: (mode) => host.pickR2Uploads(mode),
+    cfPickR2Uploads: (mode, callId) => host.pickR2Uploads(mode, progressReporter(host, cfPickR2Uploads, callId)),
     pickCloudflarePagesProjectFolder: () => host.pickCloudflarePagesProjectFolder(),
     pickCloudflarePagesBuiltDirectory: () => host.pickCloudflarePagesBuiltDirectory(),
   });

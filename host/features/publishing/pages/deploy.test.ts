@@ -91,6 +91,8 @@ test("keys and passwords stay behind by their names or their content, and a page
     "credentials.json": "x",
     "api/service-account-live.json": "x",
     "prod.env": "x",
+    "secrets.production.yml": "x",
+    "wp-config.php.bak": "x",
     "cert/store.p12": "x",
     "notes.txt": `The key:\n${rsaKey}`,
     "config.js": `export default ${JSON.stringify({ private_key: rsaKey })}`,
@@ -103,6 +105,8 @@ test("keys and passwords stay behind by their names or their content, and a page
     "guide.html": "<pre>-----BEGIN RSA PRIVATE KEY-----\nMIIEpAIB…\n-----END RSA PRIVATE KEY-----</pre>",
     "library.js": 'const start = "-----BEGIN PRIVATE KEY-----"; read(start);',
     "tokens.json": '{"color":"teal"}',
+    "secret-garden.json": "{}",
+    "locales/en/password.json": "{}",
   };
   const { paths, withheld } = await publish("built-static-directory", folderWith({ ...secret, ...site }));
   expect(paths).toEqual(

@@ -2,9 +2,9 @@
 import { constants } from "node:fs";
 import { copyFile, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { dirname, join, sep } from "node:path";
+import { dirname, join } from "node:path";
 import { mapInSlices } from "../../../core/time-slices.ts";
-import { holdsPrivateKey, isSecretName } from "./secret-files.ts";
+import { holdsPrivateKey, isSecretPath } from "./secret-files.ts";
 
 export const WORKING_FOLDER = ".quenvara-cloudflare-pages";
 
@@ -13,10 +13,7 @@ export type FindSiteFile = (folder: string, path: string) => string | undefined;
 
 const skippedByWrangler = new Set(["node_modules", ".git", ".DS_Store"]);
 /** They hold local paths, the account's address, and earlier copies of pages. */
-const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
-
-/** True for a file or folder that is never meant for the public, wherever it lies. */
-export const isPrivateName = (name: string): boolean => name === ".git" || ownFolders.has(name) || isSecretName(name);
+export const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
 
 /** Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. */
 export async function withSiteFolder<Result>(
@@ -28,7 +25,7 @@ export async function withSiteFolder<Result>(
   const files = await mapInSlices(
     entries.filter(({ name }) => !ownFolders.has(name)),
     async ({ path }) => {
-      const realPath = path.split(sep).some(isSecretName) ? undefined : findFile(folder, path);
+      const realPath = isSecretPath(path) ? undefined : findFile(folder, path);
       return { path, realPath: realPath && !(await holdsPrivateKey(realPath)) ? realPath : undefined };
     },
   );

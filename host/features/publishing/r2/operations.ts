@@ -1,11 +1,16 @@
 import { readdir, stat } from "node:fs/promises";
-import { join } from "node:path";
-import type { R2UploadProgress, R2UploadRequest, R2UploadResponse } from "../../../../shared/publishing/runs.ts";
+import { join, relative } from "node:path";
+import type {
+  R2UploadProgress,
+  R2UploadRequest,
+  R2UploadResponse,
+  R2Withheld,
+} from "../../../../shared/publishing/runs.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
-import { holdsPrivateKey } from "../pages/secret-files.ts";
-import { isPrivateName } from "../pages/site-files.ts";
+import { holdsPrivateKey, isSecretPath } from "../pages/secret-files.ts";
+import { ownFolders } from "../pages/site-files.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { whilePublishing } from "../runs.ts";
 import { parseR2BucketList } from "../wrangler/read-output.ts";
@@ -41,7 +46,11 @@ export async function listR2Buckets(host: CorvantaBackendHost): Promise<{ bucket
  * A chosen path that can't be read completely contributes nothing. A folder brings neither secrets nor guarded files,
  * since a new bucket is public; such a file goes only when the user picks it by itself.
  */
-export async function pickR2Uploads(host: CorvantaBackendHost, mode: "files" | "folder"): Promise<string[]> {
+export async function pickR2Uploads(
+  host: CorvantaBackendHost,
+  mode: "files" | "folder",
+  onWithheld: (told: R2Withheld) => void = () => {},
+): Promise<string[]> {
   const desktop = desktopOf(host);
   const { language } = host.preferences;
   const chosen =
@@ -52,8 +61,12 @@ export async function pickR2Uploads(host: CorvantaBackendHost, mode: "files" | "
     const kind = await stat(path);
     if (!kind.isDirectory()) return kind.isFile() ? [path] : [];
     const isPublic = async (file: string) =>
-      !host.findProjectFile(path, file, Infinity).refusal && !(await holdsPrivateKey(file));
-    return (await mapInSlices(await filesIn(path), async (file) => ((await isPublic(file)) ? [file] : []))).flat();
+      !isSecretPath(relative(path, file)) &&
+      !host.findProjectFile(path, file, Infinity).refusal &&
+      !(await holdsPrivateKey(file));
+    const files = await mapInSlices(await filesIn(path), async (file) => ({ file, goes: await isPublic(file) }));
+    onWithheld({ withheld: files.filter(({ goes }) => !goes).map(({ file }) => relative(path, file)) });
+    return files.filter(({ goes }) => goes).map(({ file }) => file);
   }
   return (await Promise.all(chosen.map((path) => filesAt(path).catch(() => [])))).flat();
 }
@@ -62,7 +75,7 @@ export async function pickR2Uploads(host: CorvantaBackendHost, mode: "files" | "
 async function filesIn(folder: string): Promise<string[]> {
   const files = [];
   for (const entry of await readdir(folder, { withFileTypes: true })) {
-    if (isPrivateName(entry.name)) continue;
+    if (entry.name === ".git" || ownFolders.has(entry.name)) continue;
     const path = join(folder, entry.name);
     if (entry.isDirectory()) files.push(await filesIn(path));
     else if (entry.isFile()) files.push(path);

@@ -38,20 +38,17 @@ test("a picked folder goes into a new bucket, each file under its own address, p
   expect(host.cloudflareConfig.r2BucketName).toBe("assets");
 });
 
-test("a picked folder brings no secrets, no repository and no deployment records", async () => {
+test("a picked folder brings no secrets, which are named, no repository and no deployment records", async () => {
   const { host, desktop } = await startPublishingHost();
   const kept = [".well-known/a.txt", "logo.png"];
-  const left = [
-    "id_rsa",
-    ".ssh/config",
-    ".env",
-    "api/.env.local",
-    ".git/config",
-    ".quenvara-cloudflare-pages/site/DEPLOYMENT.md",
-  ];
-  const folder = folderWith(Object.fromEntries([...kept, ...left].map((name) => [name, "x"])));
+  const secrets = [".env", ".ssh/config", "api/.env.local", "id_rsa"];
+  const records = [".git/config", ".quenvara-cloudflare-pages/site/DEPLOYMENT.md"];
+  const folder = folderWith(Object.fromEntries([...kept, ...secrets, ...records].map((name) => [name, "x"])));
   desktop.answers.push(folder);
-  expect((await host.pickR2Uploads("folder")).sort()).toEqual(kept.map((name) => join(folder, name)));
+  const withheld: string[] = [];
+  const picked = await host.pickR2Uploads("folder", (told) => withheld.push(...told.withheld));
+  expect(picked.sort()).toEqual(kept.map((name) => join(folder, name)));
+  expect(withheld.sort()).toEqual(secrets);
 });
 
 test("a bucket that exists becomes public only when that is asked for outright", async () => {

@@ -6,7 +6,17 @@ import { type R2UploadedObject, type R2UploadResponse, uploadStages } from "../.
 import { selectControl } from "../../../controls/choice.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { bucketNameOf, publicAccessOf, runListR2Buckets, runPickR2Uploads, runUploadR2 } from "./bucket-upload.ts";
-import { button, copyButton, disclosure, externalLink, heading, noticeLine, practiceNote, textField } from "./parts.ts";
+import {
+  button,
+  copyButton,
+  disclosure,
+  externalLink,
+  heading,
+  noticeLine,
+  practiceNote,
+  textField,
+  withheldNote,
+} from "./parts.ts";
 import { runBadge, runProgress } from "./run-progress.ts";
 import { type TextKey, t } from "./texts.ts";
 import type { Workbench } from "./workbench.ts";
@@ -29,6 +39,7 @@ export function bucketTab(bench: Workbench): TemplateResult {
         ${pick("files", "pickFiles")} ${pick("folder", "pickFolder")}
       </div>
       <small id="cloudflare-r2-file-count">${uploadPaths.length > 0 ? t("fileCount", { count: uploadPaths.length }) : t("noFiles")}</small>
+      ${withheldNote(bench.withheld)}
       ${publicBox(bench)}
       ${disclosure(t("advanced"), [
         textField(bench, "prefix", { id: "r2-prefix-input", label: t("prefix"), placeholder: "prefix.placeholder" }),

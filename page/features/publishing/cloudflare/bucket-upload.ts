@@ -35,8 +35,12 @@ export function runListR2Buckets(bench: Workbench): Promise<void> {
 
 export function runPickR2Uploads(bench: Workbench, mode: "files" | "folder"): Promise<void> {
   return bench.run("pick", "upload", "pickFailed", async () => {
-    const paths = await bench.page.api.cfPickR2Uploads(mode);
+    let kept: string[] = [];
+    const paths = await bench.page.api.cfPickR2Uploads(mode, ({ withheld }) => {
+      kept = withheld;
+    });
     if (paths.length > 0) bench.uploadPaths = paths;
+    if (paths.length + kept.length > 0) bench.withheld = kept;
     return null;
   });
 }

@@ -6,14 +6,13 @@ import { deployStages, type PagesDeployResult } from "../../../../shared/publish
 import { tagList } from "../../../controls/content/badges.ts";
 import { icon } from "../../../controls/icon.ts";
 import { runDeployPages, runPickSource } from "./deploy-flow.ts";
-import { button, copyButton, externalLink, heading, noticeLine, practiceNote } from "./parts.ts";
+import { button, copyButton, externalLink, heading, noticeLine, practiceNote, withheldNote } from "./parts.ts";
 import { runBadge, runProgress } from "./run-progress.ts";
 import { t } from "./texts.ts";
 import type { Workbench } from "./workbench.ts";
 
 const kinds = ["html-file", "node-project", "built-static-directory"] as const;
 const icons = { "html-file": "file-type-html", "node-project": "package", "built-static-directory": "folder" };
-const NAMED_FILES = 5;
 
 export function pagesTab(bench: Workbench): TemplateResult {
   const { source, isDeploying, deployed, busy } = bench;
@@ -70,11 +69,10 @@ function deployResult(
   bench: Workbench,
   { url, projectName, withheld, smokeStatus }: PagesDeployResult,
 ): TemplateResult {
-  const names = withheld.slice(0, NAMED_FILES).join(", ") + (withheld.length > NAMED_FILES ? ", …" : "");
   const domainsPage = settings.cloudflare.customDomainsPage.replace("{project}", projectName);
   return html`<div id="cloudflare-deploy-result" class="cloudflare-address">${externalLink(bench, url)}${copyButton(url, "copyLink")}</div>
     ${practiceNote(url)}
-    ${names ? html`<p class="cloudflare-warning">${t("withheld", { count: withheld.length, names })}</p>` : nothing}
+    ${withheldNote(withheld)}
     <div>
       <p><b>${t("deployed")}</b></p>
       <p>${t(smokeStatus === "HTTP 200" ? "opensAtOnce" : "opensSoon")} ${t("customDomain")}</p>

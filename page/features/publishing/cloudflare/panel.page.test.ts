@@ -101,6 +101,21 @@ test("the files before them aren't uploaded while those of a large folder are st
   expect(cfUploadR2.mock.calls[0]?.[0].items).toEqual([{ localPath: "/new.png" }]);
 });
 
+test("what a chosen folder keeps back is named, until other files are chosen", async () => {
+  show({
+    async cfPickR2Uploads(mode, onProgress) {
+      if (mode === "folder") onProgress?.({ withheld: ["api/.env", "id_rsa"] });
+      return mode === "files" ? ["/a.png"] : [];
+    },
+  });
+  await page.getByRole("tab", { name: "CDN 托管" }).click();
+  await press("选择文件夹");
+  const note = page.getByText(/2 项留在本机.*api\/\.env, id_rsa/);
+  await expect.element(note).toBeVisible();
+  await press("选择文件");
+  await expect.element(note).not.toBeInTheDocument();
+});
+
 test("a bucket that may be public stays private in another account", async () => {
   const cfUploadR2 = vi.fn((_request: { enableDevUrl: unknown }) => Promise.reject(new Error("offline")));
   const cfAuthorize = async () => ({ ...config, accountId: "other" });

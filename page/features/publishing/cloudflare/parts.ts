@@ -10,6 +10,7 @@ import { type TextKey, t } from "./texts.ts";
 import type { Field, Notice, Workbench } from "./workbench.ts";
 
 const SHOWN_OUTPUT_LINES = 40;
+const NAMED_FILES = 5;
 
 interface Button {
   id: string;
@@ -50,6 +51,12 @@ export function noticeLine(id: string, said: Notice | null | undefined): Templat
   return html`<div id="cloudflare-${id}" class="cloudflare-notice" role="status" data-tone=${said?.tone ?? nothing}
     >${first}${output.length > 0 ? html`<div class="output"><pre>${output.slice(-SHOWN_OUTPUT_LINES).join("\n").trim()}</pre></div>` : nothing}</div
   >`;
+}
+
+export function withheldNote(withheld: readonly string[]): TemplateResult | typeof nothing {
+  if (withheld.length === 0) return nothing;
+  const names = withheld.slice(0, NAMED_FILES).join(", ") + (withheld.length > NAMED_FILES ? ", …" : "");
+  return html`<p class="cloudflare-warning">${t("withheld", { count: withheld.length, names })}</p>`;
 }
 
 export function textField(

@@ -199,7 +199,7 @@ export const t = defineTexts({
     "en-US": "DNS usually takes from a few minutes to an hour.",
   },
   withheld: {
-    "zh-CN": "{count} 项没有发布，因为可能含有密钥、受文件规则保护，或是指向别处的链接：{names}",
+    "zh-CN": "{count} 项留在本机，因为可能含有密钥、受文件规则保护，或是指向别处的链接：{names}",
     "en-US": "Left out, as possible secrets, protected files or links ({count}): {names}",
   },
 

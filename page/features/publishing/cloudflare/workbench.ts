@@ -58,6 +58,8 @@ export class Workbench {
 
   buckets: string[] | null = null;
   uploadPaths: string[] = [];
+  /** What the chosen folder keeps back. */
+  withheld: string[] = [];
   createsBucket = true;
   /** By bucket name: what the user has chosen in the box, or true once an upload has made the bucket public. */
   readonly publicBuckets = new Map<string, boolean>();
