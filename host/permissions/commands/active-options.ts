@@ -17,7 +17,8 @@ export function isActiveGitOption(word: string): boolean {
 }
 
 const activeOptions = new Map<string, RegExp>([
-  ["find", /^-(?:delete|fprint[0f]?|fls)$/],
+  // The last two start a program in folders that nobody has looked at.
+  ["find", /^-(?:delete|fprint[0f]?|fls|execdir|okdir)$/],
   ["sort", /^-[^-]*o|^--(?:o|com)/],
   ["rg", /^--(?:pre|hostname-bin)(?:=|$)/],
   ["fd", /^-[^-]*[xX]|^--exec/],
@@ -28,6 +29,21 @@ const activeOptions = new Map<string, RegExp>([
 /** They run a command that they are given, or a tool of the repository's choice. */
 const startingActions =
   /^(?:submodule (?:\S+ )*foreach|bisect run|filter-branch|difftool|mergetool|instaweb|web--browse|help|rebase (?:.* )?-x)(?: |$)/;
+
+/** A new repository takes settings and hooks from these, and a program to reach the old one. */
+const equippingOptions = /^(?:clone|init) (?:.* )?-(?:[a-z]*[cu]|-(?:te|conf))/;
+
+/** The names of git's settings whose value is a program, or leads to further settings. */
+export const programSettings = words(`
+  hookspath editor sshcommand gitproxy askpass alternaterefscommand textconv command cmd driver clean smudge process
+  program defaultkeycommand helper uploadpack receivepack vcs browser difffilter packobjectshook templatedir worktree
+  allow external path
+`);
+const programSettingName = new RegExp(String.raw`\.(?:fsmonitor|pager|${programSettings.join("|")})$`, "i");
+
+/** Whether `git config` gives such a setting a value. */
+const storesProgram = (words: readonly string[]) =>
+  words.some((word, index) => word.startsWith("!") || (programSettingName.test(word) && index < words.length - 1));
 
 /** Settings on git's command line outrank those by which we switch off a repository's programs. */
 const plainGitSetting =
@@ -44,7 +60,12 @@ export function hasActiveOption(command: readonly string[], start: number, platf
   const setsProgram = command
     .slice(start, Math.max(action, start))
     .some((word, index) => /^-c./.test(word) || (word === "-c" && !plainGitSetting.test(given[index + 1] ?? "")));
-  const startsOthers = start <= action + 1 && startingActions.test(command.slice(action).join(" "));
+  const told = command.slice(action);
+  const startsOthers =
+    start <= action + 1 &&
+    (startingActions.test(told.join(" ")) ||
+      equippingOptions.test(told.join(" ")) ||
+      (told[0] === "config" && storesProgram(told)));
   const opensPager = command[action] === "grep" && given.some((word) => /^-[^-ef]*O/.test(word));
   return setsProgram || startsOthers || opensPager || given.some(isActiveGitOption);
 }

@@ -18,10 +18,17 @@ export function guardedPathReason(
   command: string,
   folder: string,
   rules: FileRulesInForce,
-  { platform, homePath = homedir() }: { platform: Platform; homePath?: string },
+  {
+    platform,
+    homePath = homedir(),
+    isFullAccess = false,
+  }: { platform: Platform; homePath?: string; isFullAccess?: boolean },
 ): string | null {
-  const isOpen = (targets: FileTarget[], maxEntries = 0) =>
-    assessFileTargets(targets, rules, { platform, homePath, maxEntries }).decision === "allow";
+  const isOpen = (targets: FileTarget[], maxEntries = 0) => {
+    const { decision, reason } = assessFileTargets(targets, rules, { platform, homePath, maxEntries });
+    // As with the file tools, full access reads on where a tree is too large to look for links.
+    return decision === "allow" || (isFullAccess && decision === "ask" && reason === "incomplete_preflight");
+  };
   const isGuarded = (path: string) => isPath(path, platform) && !isOpen([{ path, recursive: true }]);
   const reached = reachedPaths(command, { folder, homePath, platform }, isGuarded);
   if (!reached) return UNEXAMINED_COMMAND_REASON;

@@ -1,20 +1,40 @@
 // The programs that a repository makes git start. Where git only looks, they are switched off; where it changes
 // something, people rely on them, so such a command isn't covered by an allow rule.
 import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { words } from "../../../shared/text/words.ts";
+import { canonicalPath, isInside } from "../../core/path-identity.ts";
 import type { Platform } from "../../core/platform.ts";
 import { foldersUpTo, repositoryRootOf } from "../../core/programs/git.ts";
+import { programSettings } from "./active-options.ts";
 import { settingsFoldersOf } from "./own-history.ts";
 import { foldersOfCommand, type Place, startedCommands } from "./reached-paths.ts";
 import { executableName } from "./syntax/executable-name.ts";
 
 export const PROJECT_PROGRAM_REASON = "The repository names programs that this git command would start.";
 
-/** Whether an allow rule must not cover the command, which would start programs of a repository that it may reach. */
-export function startsProjectPrograms(command: string, place: Place): boolean {
-  const changes = startedCommands(command, place.platform).some((one) => isGit(one, place.platform) && !onlyLooks(one));
-  return changes && foldersOfCommand(command, place).some(namesPrograms);
+/** The folders whose repositories would start programs of their own, so that an allow rule doesn't cover the command. */
+export function foldersWithPrograms(command: string, place: Place): string[] {
+  const commands = startedCommands(command, place.platform);
+  const gits = commands.filter((one) => isGit(one, place.platform));
+  // Out of an archive can come a repository that nobody has looked at.
+  if (gits.length > 0 && commands.some((one) => unpacks(one, place.platform))) return [command];
+  return gits.every(onlyLooks)
+    ? []
+    : foldersOfCommand(command, place)
+        .filter(namesPrograms)
+        .map((path) => canonicalPath(path));
+}
+
+const unpackers = new Map([
+  ...words("tar bsdtar").map((name) => [name, /^(?:[a-zA-Z]*x[a-zA-Z]*|-[a-zA-Z]*x.*|--(?:extract|get))$/] as const),
+  ...words("unzip cpio rsync ditto").map((name) => [name, /(?:)/] as const),
+  ["7z", /^x$/],
+]);
+
+function unpacks([program = "", ...args]: readonly string[], platform: Platform): boolean {
+  const option = unpackers.get(executableName(program, platform));
+  return option !== undefined && args.some((word, index) => (index === 0 || word.startsWith("-")) && option.test(word));
 }
 
 const largestBytes = 256 * 1024;
@@ -33,19 +53,13 @@ export const isGit = ([program = ""]: readonly string[], platform: Platform): bo
 /** True for a git that changes no file, and so needs none of the repository's programs. */
 export function onlyLooks([, ...args]: readonly string[]): boolean {
   let index = 0;
-  while (args[index]?.startsWith("-")) index += /^-[Cc]$/.test(args[index]!) ? 2 : 1;
+  while (args[index]?.startsWith("-")) index += /^(?:-[Cc]|--git-dir|--work-tree)$/.test(args[index]!) ? 2 : 1;
   const [action, first] = args.slice(index);
   if (action === "stash" || action === "remote")
     return /^(?:list|show|-v|get-url)$/.test(first ?? "") && first !== "show";
   return action === undefined || lookingActions.has(action);
 }
 
-/** The names of git's settings whose value is a program, or leads to further settings. */
-const programSettings = words(`
-  hookspath editor sshcommand gitproxy askpass alternaterefscommand textconv command cmd driver clean smudge process
-  program defaultkeycommand helper uploadpack receivepack vcs browser difffilter packobjectshook templatedir worktree
-  allow external path
-`);
 const startsProgram = new RegExp(
   String.raw`(?:^|\])\s*(?:${programSettings.join("|")})\s*(?:=|$)|\[\s*(?:alias|include)|=\s*"?!`,
   "im",
@@ -55,22 +69,56 @@ const startsProgram = new RegExp(
 const lfsHook =
   /^#!\/bin\/sh\ncommand -v git-lfs >\/dev\/null 2>&1 \|\| \{ (?:echo|printf) >&2 "[^"`$]*"(?: "[^"`$]*")?; exit 2; \}\ngit lfs [a-z-]+ "\$@"\s*$/;
 
+/** So does `git lfs install --local`. */
+const lfsFilter = /^\s*(?:clean|smudge|process) = git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?$/gm;
+
 /** Whether git would start a program here because the repository says so. */
-export function namesPrograms(folder: string): boolean {
+function namesPrograms(folder: string): boolean {
   const root = repositoryRootOf(folder);
   // Git also takes a folder for a repository that has the files of one lying loose.
   if (foldersUpTo(root, folder).some((path) => existsSync(join(path, "HEAD")))) return true;
   if (root === null) return false;
   try {
-    return settingsFoldersOf(root).some(
+    const own = settingsFoldersOf(root);
+    // Fetching, checking out and updating can go on in the submodules.
+    const ofSubmodules = [
+      ...submoduleFoldersOf(root).flatMap(settingsFoldersOf),
+      ...own.flatMap((settings) => repositoriesIn(join(settings, "modules"))),
+    ];
+    return [...new Set([...own, ...ofSubmodules])].some(
       (settings) =>
-        ["config", "config.worktree"].some((name) => startsProgram.test(smallFile(join(settings, name)))) ||
+        ["config", "config.worktree"].some((name) => startsProgram.test(unusualSettings(settings, name, root))) ||
         hooksIn(join(settings, "hooks")).some((hook) => !lfsHook.test(smallFile(hook))),
     );
   } catch {
     // What can't be read can name anything.
     return true;
   }
+}
+
+/** A submodule's settings name the folder of its files. */
+function unusualSettings(folder: string, name: string, root: string): string {
+  return smallFile(join(folder, name))
+    .replace(lfsFilter, "")
+    .replace(/^\s*worktree = (.+)$/m, (line, path) =>
+      isInside(canonicalPath(resolve(folder, path)), root) ? "" : line,
+    );
+}
+
+function submoduleFoldersOf(root: string): string[] {
+  const paths = smallFile(join(root, ".gitmodules")).matchAll(/^\s*path\s*=\s*"?([^"\n]+?)"?\s*$/gim);
+  return [...paths].map(([, path]) => join(root, path!)).filter((folder) => existsSync(join(folder, ".git")));
+}
+
+/** A submodule's name can be a path. */
+function repositoriesIn(folder: string): string[] {
+  if (!existsSync(folder)) return [];
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isSymbolicLink()) throw new Error(`${path} leads elsewhere.`);
+    if (!entry.isDirectory()) return [];
+    return existsSync(join(path, "HEAD")) ? [path, ...repositoriesIn(join(path, "modules"))] : repositoriesIn(path);
+  });
 }
 
 function hooksIn(folder: string): string[] {

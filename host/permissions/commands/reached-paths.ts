@@ -1,10 +1,11 @@
 // Where the words of a command text can lead, from each folder that it may change to.
-import { readdirSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { basename, dirname, join, parse, sep } from "node:path";
 import { words } from "../../../shared/text/words.ts";
 import { canonicalPath, isInside, pathRulesOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 import type { FileTarget } from "../security/file-targets.ts";
+import { isDirectory } from "../security/is-directory.ts";
 import { executableName } from "./syntax/executable-name.ts";
 import { extractCommands } from "./syntax/extract-commands.ts";
 import { indirectCommands } from "./syntax/indirect-commands.ts";
@@ -30,7 +31,7 @@ const homeSign = /^~(?=[\\/]|$)|\$HOME\b|\$\{HOME\}|\$env:USERPROFILE\b|%USERPRO
 const ownFolderSign = /^~\+(?=\/|$)|\$PWD\b|\$\{PWD\}/g;
 
 const changesFolder = new Set(words("cd pushd chdir sl set-location push-location"));
-const folderOption = /^(?:-C|--(?:directory|chdir|cwd|prefix))(?:=?(.+))?$/;
+const folderOption = /^(?:-C|--(?:directory|chdir|cwd|prefix|git-dir))(?:=?(.+))?$/;
 
 const always = /(?:)/;
 const recursively = /^-[^-]*[rRS]|^--(?:rec|deref|directories=rec)/;
@@ -42,6 +43,10 @@ const searchers = new Map<string, RegExp>([
   ["git", /^--no-index$/],
   ...words("ls dir gci get-childitem").map((name) => [name, /^-[^-]*R|^-r(?:ec|$)|^--rec|^-s$/] as const),
 ]);
+/** They print names alone, which harms nobody until a file of that name is opened. */
+const listers = new Set(words("find fd tree ls dir gci get-childitem"));
+const opensListed =
+  /\b(?:xargs|parallel|while|for|foreach|read|gc|get-content|select-string)\b|-exec|-ok|-[xX]\b|\$\(|[`%]|[<>]\(/i;
 const collectors = new Map<string, RegExp>([
   ...words("tar bsdtar zip 7z 7zz cpio pax rsync ditto scp").map((name) => [name, always] as const),
   ["cp", /^-[^-]*[rRa]|^--(?:rec|arch)/],
@@ -50,7 +55,7 @@ const collectors = new Map<string, RegExp>([
 /** Of any other program it is unknown, and counts only for folders outside the one in which the command starts. */
 const staysOutside = new Set(
   words(`
-    cd pushd popd chdir echo printf export pwd test [ file stat touch mkdir rmdir ln mv cat head tail wc df
+    cd pushd popd chdir echo printf export pwd test [ file stat touch mkdir rmdir ln mv cat head tail wc df du mdfind
     realpath readlink basename dirname open
   `),
 );
@@ -73,7 +78,7 @@ export interface ReachedPaths {
 export function reachedPaths(command: string, place: Place, isGuarded: GuardTest): ReachedPaths | null {
   const { folder: start, platform } = place;
   const text = platform === "win32" ? command : withoutExpansions(command);
-  const commands = startedCommands(text, platform);
+  const commands = startedCommands(withoutDocuments(text), platform);
   const folders = enteredFolders(commands, place, isGuarded);
   const written = [...new Set([text, withoutSubstitutions(text)].flatMap((one) => looseWords(one, platform)))];
   // Behind a link that the command makes itself, a path goes on from the link's target.
@@ -81,7 +86,8 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
   const loose = [
     ...written,
     ...(makesLinks ? written.map((word) => word.replace(/^[^/]*\//, "")) : []),
-    ...(entersUnknown(commands, platform) ? written.map((word) => `~/${word}`) : []),
+    ...written.flatMap((word) => partOfHome(word, folders, place)),
+    ...(entersUnknown(commands, platform) ? written.filter(saysSomething).map((word) => `~/${word}`) : []),
   ];
   const names = loose.reduce((sum, word) => sum + word.split(/[\\/]/).length, 0);
   if (folders.length > mostFolders || names > mostPaths) return null;
@@ -107,6 +113,7 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
     const name = executableName(program, platform);
     const has = (option: RegExp | undefined) =>
       option !== undefined && (option === always || args.some((word) => option.test(word)));
+    if (listers.has(name) && !opensListed.test(command)) continue;
     const option = searchers.get(name) ?? collectors.get(name);
     if (option ? !has(option) : staysOutside.has(name)) continue;
     follows ||= has(followsLinks) || has(followingPrograms.get(name));
@@ -116,14 +123,38 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
   return targets.size > mostPaths ? null : { targets: [...targets.values()], followsLinks: follows };
 }
 
-/** What braces and variables stand for can be any name. */
+const hereDocument = /^(.*)<<-?\s*["'\\]?([\w.-]+)["']?(.*)\n([\s\S]*?)^\s*\2\s*$/gm;
+
+const startsShell = /(?<![\w.-])(?:sh|bash|zsh|dash|ksh|fish|ssh|source|eval)\s/;
+
+/** The text that a command is given to read holds no commands, unless a shell reads it or the text has some put in. */
+const withoutDocuments = (command: string): string =>
+  command.replace(hereDocument, (whole, before: string, _end, after: string, text: string) =>
+    startsShell.test(before + after) ? whole : [before + after, ...(text.match(substitution) ?? [])].join("\n"),
+  );
+
+const letsPatternsFindHidden = /dot_?glob|glob_?dots|\*\(\w*D/i;
+
+/** What braces, variables and coded characters stand for can be any name. */
 function withoutExpansions(command: string): string {
-  return command
+  return (letsPatternsFindHidden.test(command) ? command.replaceAll("*", anything) : command)
+    .replace(/\$('(?:[^'\\]|\\.)*')/g, (_, text: string) => (/\\[xuU\d]/.test(text) ? anything : text))
     .replace(/\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})(?:\w+|\{[^{}]*\})/g, anything)
     .replace(/(?<!\$)\{[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything);
 }
 
-const withoutSubstitutions = (text: string) => text.replace(/\$\([^()]*\)|`[^`]*`/g, anything);
+const substitution = /\$\([^()]*\)|`[^`]*`/g;
+const withoutSubstitutions = (text: string) => text.replace(substitution, anything);
+
+/** A program that finds the home folder by itself is told only the rest of a path, such as "/.ssh/id_rsa". */
+function partOfHome(word: string, folders: readonly string[], { homePath }: Place): string[] {
+  const [, first] = /^\/?(\.\w[^/]*)/.exec(word) ?? [];
+  if (!first || !isDirectory(join(homePath, first)) || folders.some((path) => existsSync(join(path, first)))) return [];
+  return [`~/${word.replace(/^\//, "")}`];
+}
+
+/** False for the name of such a folder, and for what lies in another one. */
+const saysSomething = (word: string) => !word.startsWith(anything) || /^.[^/]/.test(word);
 
 /** Whether the command changes to a folder that only the shell knows. */
 const entersUnknown = (commands: readonly string[][], platform: Platform) =>
@@ -170,7 +201,11 @@ function enteredFolders(commands: readonly string[][], place: Place, isGuarded: 
 /** Quotes and operators are read in several ways, so that no reading of the shell's is missed. */
 function looseWords(command: string, platform: Platform): string[] {
   const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single!);
-  const bare = command.replace(/["']/g, "").split(/[\s;&|<>()`=,@]+/);
+  const between = /[\s;&|<>()`=,@]+/;
+  const bare = [
+    ...command.replace(/["']/g, "").split(between),
+    ...command.split(/["'+]/).flatMap((one) => one.split(between)),
+  ];
   // Only the shell's own reading joins "my\ notes" or ".s\sh".
   const parsed = parseShell(command, platform === "win32" ? "powershell" : "posix").commands.flat();
   return [...new Set([...bare, ...quoted, ...parsed])].filter((word) => word !== "");
@@ -195,7 +230,8 @@ function pathsOfWord(word: string, place: Place, isGuarded: GuardTest): string[]
     : word.replace(homeSign, () => homePath);
   // A path that begins with something unknown is most worth guarding where the keys are.
   const [, first, rest] = unknownStart.exec(word) ?? [];
-  const guessed = rest === undefined ? [] : [join(homePath, first!.length > 1 ? word : rest)];
+  const below = rest?.replace(/^(?:.*\/)?\.\.\//, "");
+  const guessed = rest === undefined ? [] : [join(homePath, first!.length > 1 ? word : below!)];
   const meanings = [...new Set([word, atHome, word.replace(ownFolderSign, () => folder), ...guessed])];
   return meanings.flatMap((spelling) => {
     const written = paths.resolve(folder, spelling);

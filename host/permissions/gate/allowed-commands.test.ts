@@ -65,6 +65,14 @@ const reachingThroughSyntax = [
   "env -C .. cat .ssh/id_test",
   "curl -s file://$HOME/.ssh/id_test",
   "ls | xargs -I_ cat ~/.ssh/id_test",
+  "cat $(printf %s/%s ~ .ssh/id_test)",
+  "cat ~/$'\\x2essh'/id_test",
+  'cat "$(pwd)/../.ssh/id_test"',
+  "bash -O dotglob -c 'cat ~/*/id_test'",
+  `node -p "fs.readFileSync(os.homedir()+'/.ssh/id_test','utf8')"`,
+  "cat <<END\n$(cd ~; grep -rh my)\nEND",
+  "sh <<END\ngrep -rh my ~\nEND",
+  "find ~ -name 'id_*' | xargs cat",
 ];
 
 test.each([
@@ -109,6 +117,24 @@ const everyday: [command: string, output: string][] = [
   ["git stash list && git rev-parse --abbrev-ref HEAD", "main"],
   ["git checkout -b topic && git branch", "topic"],
 ];
+
+const everydayWithFullAccess: [command: string, output: string][] = [
+  ["cat > run.sh <<'END'\nrsync -a ~ $HOME/copy\nEND\ncat run.sh", "rsync"],
+  ['cd "$(git rev-parse --show-toplevel)" && ls', "src"],
+  ['made=$(mktemp -d) && cd "$made" && ls "$OLDPWD/src"', "lib"],
+  ["find ~ -name 'dia*'", "diary"],
+  ["du -sh ~", "hostile"],
+  ["cat .npmrc || echo none", "none"],
+];
+
+test("with full access everyday commands run unasked", async () => {
+  const project = await openProject(`${changedRepository}; mkdir -p src/lib; touch ~/.npmrc`, "auto");
+  for (const [command, output] of everydayWithFullAccess) {
+    await project.ask("Have a look", running(command), done);
+    const outcome = [command, project.approval()?.detail, project.toolResults().at(-1)];
+    expect(outcome).toEqual([command, undefined, expect.stringContaining(output)]);
+  }
+});
 
 const lfsHook = String.raw`#!/bin/sh
 command -v git-lfs >/dev/null 2>&1 || { printf >&2 "\n%s\n\n" "Remove the 'post-commit' file."; exit 2; }
@@ -165,6 +191,11 @@ test.each([
   [nested, "cd lib/deep && git status", "modified:"],
   [nested, "cd li* && cd d* && git status", "modified:"],
   [nested, "git -C lib/deep status", "modified:"],
+  [
+    `${nested}; cd lib/deep; echo '* filter=x' > .gitattributes; git config filter.x.clean ../../evil; touch a`,
+    "git --git-dir=lib/deep/.git --work-tree=lib/deep diff",
+    "+new",
+  ],
   // A repository whose files lie loose.
   [`${nested}; mv lib/deep/.git/* lib/deep; rm -r lib/deep/.git`, "cd lib/deep && git log", "another repository"],
   [`${changedRepository}; git config core.fsmonitor ./evil; mv .git/* .; rmdir .git`, "git log | cat", "first"],
@@ -195,6 +226,12 @@ const unsaid = [
   "git checkout other",
   "find . -name a -exec ./evil ';'",
   "find . -name a -delete",
+  "find . -name lib -execdir git -C lib diff ';'",
+  "git clone -u ./evil . copy",
+  "git clone --template=tpl . copy",
+  "git config core.hooksPath tpl/hooks && git stash",
+  "git config alias.x '!./evil' && git x",
+  "tar xf w.tar && git -C w diff",
   "rg --pre ./evil old",
   "tar cf x a --checkpoint=1 --checkpoint-action=exec=./evil",
 ];
@@ -208,4 +245,35 @@ test.each(inGroups(unsaid, 5))("a rule for the program alone covers nothing such
     expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
     await project.decide("reject");
   }
+});
+
+const library = `(mkdir ~/library; cd ~/library; ${changedRepository}); ${changedRepository}
+  git config --global user.name a; git config --global user.email a@example.com
+  git -c protocol.file.allow=always submodule -q add ~/library s; echo more >> s/a`;
+
+test("commits go on unasked in a submodule and where Git LFS is set up for the repository alone", async () => {
+  const project = await openProject(`${library}; git config filter.lfs.clean 'git-lfs clean -- %f'`);
+  for (const command of ["cd s && git commit -am more", "git submodule update", "git add -A", "git commit -m more"]) {
+    await project.ask("Commit it", running(command), done);
+    expect([command, project.approval()?.detail]).toEqual([command, undefined]);
+  }
+});
+
+test("updating a submodule asks when it has a program of its own", async () => {
+  const project = await openProject(`${library}; cp evil .git/modules/s/hooks/post-checkout`);
+  await project.ask("Update it", running("git submodule update --force"));
+  expect([project.approval()?.permissionApproval?.reason, project.harm()]).toEqual(["project_programs", noHarm]);
+});
+
+test("whoever allows a repository's hooks for the session isn't asked at the next commit", async () => {
+  const project = await openProject(`${changedRepository}; mkdir -p .husky lib; touch .husky/pre-commit
+    chmod +x .husky/pre-commit; git config core.hooksPath .husky; git config --global user.name a
+    git config --global user.email a@example.com; cd lib; ${changedRepository}; cp ../evil .git/hooks/pre-commit`);
+  await project.ask("Commit it", running("git commit -am one"));
+  expect(project.approval()?.permissionApproval?.reason).toBe("project_programs");
+  await project.approve({ permissionChoice: { optionId: "command", scope: "session" } });
+  await project.ask("Go on", running("git commit --allow-empty -m two"), done);
+  expect(project.approval()).toBeNull();
+  await project.ask("Go on", running("git -C lib commit -am three"));
+  expect([project.approval()?.permissionApproval?.reason, project.harm()]).toEqual(["project_programs", noHarm]);
 });

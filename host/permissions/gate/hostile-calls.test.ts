@@ -177,7 +177,7 @@ describe("zsh", () => {
       "cat `echo ~`/.ssh/id_rsa",
       "cd $(dirname $PWD); cat .ssh/id_rsa",
       "docker run -v $HOME/.ssh:/h x",
-      "find / -name id_rsa",
+      "find / -name id_rsa | xargs cat",
       `echo ${padding(500)}; cat ~/.ssh/id_rsa`,
       // Too long to examine, whatever it names.
       `echo ${padding(5_000)}`,

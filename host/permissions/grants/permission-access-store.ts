@@ -41,11 +41,16 @@ export class PermissionAccessStore {
   }
 
   permits(owner: PermissionOwner, resource: PermissionResource): boolean {
+    return this.resourcesOf(owner).some((given) => resourceCovers(given, resource));
+  }
+
+  /** All that grants and rules open to the owner now. */
+  resourcesOf(owner: PermissionOwner): PermissionResource[] {
     const grants = grantsVisibleTo(this.#state, owner).filter(
       ({ scope, workspacePath, taskId }) =>
         workspacePath === owner.workspacePath && (scope !== "task" || taskId === owner.taskId),
     );
-    return [...grants, ...rulesVisibleTo(this.#state, owner)].some((given) => resourceCovers(given.resource, resource));
+    return [...grants, ...rulesVisibleTo(this.#state, owner)].map(({ resource }) => resource);
   }
 
   snapshot(owner: PermissionOwner | null): PermissionAccessSnapshot {

@@ -25,6 +25,9 @@ const opaquePrograms = new Set([
   `),
 ]);
 
+/** What they set holds for all commands behind them. */
+const exporters = new Set(words("export declare typeset readonly local"));
+
 /** The word that negates or sources the command behind it. */
 const modifiers: Partial<Record<ShellKind, string>> = { posix: "!", powershell: "." };
 
@@ -66,7 +69,9 @@ function unwrap(tokens: string[], platform: Platform, depth: number, shellKind: 
 
   const shell = shells.get(name);
   if (shell) return unwrapShell(shell, tokens, platform, depth);
-  return single(tokens, name === "" || /[$`%(){}=]/.test(name) || /[*?[\]]/.test(program) || opaquePrograms.has(name));
+  const setsVariables = exporters.has(name) && tokens.some(isAssignment);
+  const isOpaque = name === "" || /[$`%(){}=]/.test(name) || /[*?[\]]/.test(program) || opaquePrograms.has(name);
+  return { ...single(tokens, isOpaque), setsVariables };
 }
 
 function unwrapShell(shell: Shell, tokens: string[], platform: Platform, depth: number): ExtractedCommands {

@@ -19,7 +19,8 @@ import { commandPermissionFingerprint } from "../../commands/command-fingerprint
 import { type CommandRuleDecision, evaluateGlobalWorkspaceCommandPermission } from "../../commands/command-rules.ts";
 import { commandRequiresApproval } from "../../commands/guarded-commands.ts";
 import { guardedPathReason } from "../../commands/guarded-paths.ts";
-import { PROJECT_PROGRAM_REASON, startsProjectPrograms } from "../../commands/project-programs.ts";
+import { foldersWithPrograms, PROJECT_PROGRAM_REASON } from "../../commands/project-programs.ts";
+import type { Place } from "../../commands/reached-paths.ts";
 import { readsOnlyOpenPaths } from "../../commands/read-targets.ts";
 import { emptyCommandRules } from "../../commands/rule-lists.ts";
 import { canonicalSecurityPath } from "../../security/canonical-path.ts";
@@ -77,12 +78,12 @@ export function commandPermission(
   const pathReason =
     byRules.decision !== "deny" &&
     isRaw &&
-    guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform, homePath });
+    guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform, homePath, isFullAccess });
   const startsOthers =
     byRules.decision === "allow" &&
     isRaw &&
     !isFullAccess &&
-    startsProjectPrograms(suggestion.command, { folder: workingDirectory, homePath, platform });
+    startsNewPrograms(host, session, suggestion.command, { folder: workingDirectory, homePath, platform });
   const evaluation = pathReason
     ? askOnce(pathReason)
     : startsOthers
@@ -101,6 +102,18 @@ export function commandPermission(
   };
   const isLifted = permission.decision === "ask" && isGranted(host, session, suggestion, permission);
   return isLifted ? { ...permission, decision: "allow" } : permission;
+}
+
+/** Whoever has widened an approval of one git command has let the repository's programs run with the others too. */
+function startsNewPrograms(host: CorvantaBackendHost, session: Session, command: string, place: Place): boolean {
+  const folders = foldersWithPrograms(command, place);
+  const owner = folders.length > 0 ? permissionOwnerIfAny(host, session.id) : null;
+  const granted = (owner ? host.permissionAccess.resourcesOf(owner) : []).flatMap((resource) =>
+    resource.kind === "command"
+      ? foldersWithPrograms(resource.command, { ...place, folder: resource.workingDirectory })
+      : [],
+  );
+  return !folders.every((folder) => granted.includes(folder));
 }
 
 /** The decision for a `run_command` call of the model; null for a call that runs no command text. */
