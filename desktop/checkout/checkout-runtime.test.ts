@@ -48,12 +48,20 @@ test("a frame on loopback loads, and can neither take the window, nor open the b
   });
 });
 
-test("large byte arrays of a request and large answers go round the driver and arrive whole", () => {
+test("large parts of a request and large answers go round the driver and arrive whole", () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
   const { answers, arrived, sent, ...blobs } = outcomeOf("large-request.fixture.ts", folder);
   expect(arrived).toEqual(sent);
   expect(blobs).toEqual({ keptMeanwhile: 2, keptAfter: 0 });
-  expect(answers).toEqual({ isWhole: true, others: ["missing"], fetched: 2 });
+  expect(answers).toEqual({
+    isWhole: true,
+    others: ["missing"],
+    fetched: 8,
+    isListWhole: true,
+    isTextTaken: true,
+    empty: {},
+    date: null,
+  });
 });
 
 test("a page learns the paths of picked and dropped files, and hears the fake microphone", { timeout: 180_000 }, () => {

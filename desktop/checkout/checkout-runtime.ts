@@ -196,7 +196,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     const sender = { windowId: opened.window.id, isTopFrame, address: ownAddress(frame.url()) };
     if (message.kind === "request") {
       const args = isTopFrame && message.hasBlobs ? await opened.window.completeArguments(message.args) : message.args;
-      return largeAnswers.keep(await requests.answer(sender, message.channel, args));
+      return largeAnswers.pack(await requests.answer(sender, message.channel, args));
     }
     if (message.kind === "message") requests.deliver(sender, message.channel, message.args);
     if (!isTopFrame || !opened.options.mayNavigate(sender.address)) return {};

@@ -8,8 +8,11 @@ desktop.schemes.register("pages", () => new Response("<body>", { headers: { "con
 desktop.requests.handle("digests", (_sender, files) =>
   (files as { name: string; bytes: Uint8Array }[]).map(({ name, bytes }) => `${name} ${hash("sha256", bytes)}`),
 );
-const text = "图".repeat(2 ** 20);
+const text = "图𠮷".repeat(2 ** 20);
 desktop.requests.handle("texts", (_sender, isPlain) => (isPlain ? text : { text, missing: undefined }));
+const list = Array.from({ length: 20_000 }, (_, number) => ({ number, text: "客户", missing: undefined }));
+desktop.requests.handle("lists", () => ({ data: { list, empty: {} }, date: null }));
+desktop.requests.handle("echo", (_sender, given) => given === text);
 const window = (await openTestWindow(desktop, () => {})) as BrowserWindow;
 const loaded = new Promise<void>((resolve) => window.finishedLoading.on(resolve));
 await window.load("pages://page/index.html");
@@ -30,9 +33,12 @@ const outcome = await window.runScript(`(async () => {
   const arrived = await answer;
   const plain = await corvantaTransport.request("texts", true);
   const { text, ...others } = await corvantaTransport.request("texts", false);
-  const isWhole = plain === "图".repeat(2 ** 20) && text === plain;
+  const isWhole = plain === "图𠮷".repeat(2 ** 20) && text === plain;
   const fetched = performance.getEntriesByType("resource").filter(({ name }) => name.includes("/answers/")).length;
-  const answers = { isWhole, others: Object.keys(others), fetched };
+  const { data, date } = await corvantaTransport.request("lists");
+  const isListWhole = data.list.length === 20_000 && data.list.every((one, at) => one.number === at && "missing" in one);
+  const isTextTaken = await corvantaTransport.request("echo", plain);
+  const answers = { isWhole, others: Object.keys(others), fetched, isListWhole, isTextTaken, empty: data.empty, date };
   return { answers, arrived, sent: await Promise.all(files.map(digest)), keptMeanwhile, keptAfter: corvantaBlobs.size };
 })()`);
 console.log(JSON.stringify(outcome));

@@ -1,33 +1,55 @@
 // The browser's debugger holds a page for seconds while it hands a photo over, and for a tenth of one with the thread list
-// of a large workbench. So the page fetches a large answer as it would any file.
+// of a large workbench. So the page fetches a large answer as it would any file, in parts: the browser ends the connection
+// at a message of 100 MB.
 import { randomUUID } from "node:crypto";
 import type { Route } from "playwright-core";
-import type { PlainParcel } from "./parcel.ts";
-import type { Answer } from "./request-channels.ts";
+import { type PlainParcel, packInSlices } from "./parcel.ts";
+import type { Answer, Outcome } from "./request-channels.ts";
 
-/** Tells the page where the text of its answer lies. */
+/** Tells the page where the text of its answer lies: at the address with the number of each part behind it. */
 export interface KeptAnswer {
-  kept: { address: string } & Pick<PlainParcel, "undefinedAt">;
+  kept: { address: string; parts: number } & Pick<PlainParcel, "undefinedAt">;
 }
 
 const LEAST_LENGTH = 128 * 1024;
+const PART_LENGTH = 1024 * 1024;
 
 export function createLargeAnswers() {
-  const kept = new Map<string, string>();
+  const kept = new Map<string, string[]>();
   return {
-    keep(answer: Answer): Answer | KeptAnswer {
-      const { value } = answer;
-      if (!value || !("json" in value) || value.json.length < LEAST_LENGTH) return answer;
-      const address = `/answers/${randomUUID()}`;
-      kept.set(address, value.json);
-      return { kept: { address, undefinedAt: value.undefinedAt } };
+    async pack({ value, failure }: Outcome): Promise<Answer | KeptAnswer> {
+      if (failure !== undefined) return { failure };
+      const parcel = await packInSlices(value);
+      if (!("texts" in parcel)) return { value: parcel };
+      const { texts, undefinedAt } = parcel;
+      const parts = partsOf(texts);
+      if (parts.length === 1 && lengthOf(texts) < LEAST_LENGTH) return { value: { json: texts.join(""), undefinedAt } };
+      const address = `/answers/${randomUUID()}/`;
+      for (const [number, part] of parts.entries()) kept.set(address + number, part);
+      return { kept: { address, parts: parts.length, undefinedAt } };
     },
-    /** Serves an answer once. Returns undefined for any other address. */
+    /** Serves each part once. Returns undefined for any other address. */
     serve(route: Route): Promise<void> | undefined {
       const { pathname } = new URL(route.request().url());
-      const body = kept.get(pathname);
+      const part = kept.get(pathname);
       kept.delete(pathname);
-      return body === undefined ? undefined : route.fulfill({ contentType: "application/json", body });
+      return part && route.fulfill({ contentType: "application/json", body: part.join("") });
     },
   };
+}
+
+const lengthOf = (texts: readonly string[]) => texts.reduce((sum, { length }) => sum + length, 0);
+
+function partsOf(texts: readonly string[]): string[][] {
+  const parts: string[][] = [[]];
+  let length = 0;
+  for (const text of texts) {
+    if (length + text.length > PART_LENGTH && length > 0) {
+      parts.push([]);
+      length = 0;
+    }
+    parts.at(-1)!.push(text);
+    length += text.length;
+  }
+  return parts;
 }

@@ -1,17 +1,19 @@
-// The browser's driver takes seconds over a large byte array in a request, and holds the host meanwhile. So the page
-// keeps such an array as a blob and sends its number, and the host reads the blob piece by piece.
+// The browser's driver takes seconds over a large byte array or a long text in a request, and holds the host meanwhile. So
+// the page keeps it as a blob and sends its number, and the host reads the blob piece by piece.
 import type { CDPSession } from "playwright-core";
 
-/** Stands in a request for the bytes that the page has kept. */
+/** Stands in a request for the bytes or the text that the page has kept. */
 export interface BlobReference {
   corvantaBlob: number;
+  /** In bytes. */
   length: number;
+  isText: boolean;
 }
 
 /** The driver slows down with the size of a message. */
 const PIECE_BYTES = 128 * 1024;
 
-/** Returns the value with each reference replaced by its bytes. */
+/** Returns the value with each reference replaced by what it stands for. */
 export async function withBlobsRead(devtools: CDPSession, value: unknown): Promise<unknown> {
   if (Array.isArray(value)) return Promise.all(value.map((part) => withBlobsRead(devtools, part)));
   if (typeof value !== "object" || value === null || Object.getPrototypeOf(value) !== Object.prototype) return value;
@@ -37,7 +39,10 @@ async function findBlob(devtools: CDPSession, corvantaBlob: number): Promise<str
   return objectId;
 }
 
-async function readBlob(devtools: CDPSession, { corvantaBlob, length }: BlobReference): Promise<Uint8Array> {
+async function readBlob(
+  devtools: CDPSession,
+  { corvantaBlob, length, isText }: BlobReference,
+): Promise<Uint8Array | string> {
   const objectId = await findBlob(devtools, corvantaBlob);
   const handle = `blob:${(await devtools.send("IO.resolveBlob", { objectId })).uuid}`;
   try {
@@ -45,7 +50,7 @@ async function readBlob(devtools: CDPSession, { corvantaBlob, length }: BlobRefe
     for (let filled = 0; ; ) {
       const { data, base64Encoded, eof } = await devtools.send("IO.read", { handle, size: PIECE_BYTES });
       filled += bytes.write(data, filled, base64Encoded ? "base64" : "utf8");
-      if (eof) return bytes.subarray(0, filled);
+      if (eof) return isText ? bytes.toString("utf8", 0, filled) : bytes.subarray(0, filled);
     }
   } finally {
     // Both fail only when the page has gone, and the blob with it.

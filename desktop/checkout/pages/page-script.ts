@@ -85,31 +85,35 @@ export function pageScript(options: PageScriptOptions): void {
     };
   }
 
-  /** Files and large byte arrays stay here as blobs, for the host to read, until their request is answered. */
+  /** Files, large byte arrays and long texts stay here as blobs, for the host to read, until their request is answered. */
   function createBlobSender() {
     const blobs = new Map<number, Blob>();
     let lastId = 0;
     Object.defineProperty(globalThis, "corvantaBlobs", { value: blobs });
 
-    function keepLargeBytes(value: unknown, kept: number[]): unknown {
-      if (value instanceof Uint8Array && value.length > 256 * 1024) {
-        blobs.set(++lastId, new Blob([value as Uint8Array<ArrayBuffer>]));
+    function keepLargeParts(value: unknown, kept: number[]): unknown {
+      const isText = typeof value === "string";
+      if ((isText || value instanceof Uint8Array) && value.length > 256 * 1024) {
+        const blob = new Blob([value as string | Uint8Array<ArrayBuffer>]);
+        blobs.set(++lastId, blob);
         kept.push(lastId);
-        return { corvantaBlob: lastId, length: value.length } satisfies BlobReference;
+        return { corvantaBlob: lastId, length: blob.size, isText } satisfies BlobReference;
       }
-      if (Array.isArray(value)) return value.map((part) => keepLargeBytes(part, kept));
+      if (Array.isArray(value)) return value.map((part) => keepLargeParts(part, kept));
       if (!value || Object.getPrototypeOf(value) !== Object.prototype) return value;
-      return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, keepLargeBytes(part, kept)]));
+      return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, keepLargeParts(part, kept)]));
     }
 
     async function sendRequest(channel: string, given: unknown[]): Promise<Answer> {
       const kept: number[] = [];
       try {
-        const args = given.map((value) => keepLargeBytes(value, kept));
+        const args = given.map((value) => keepLargeParts(value, kept));
         const answer = await desktop({ kind: "request", channel, args, hasBlobs: kept.length > 0 });
         if (!answer.kept) return answer;
-        const { address, undefinedAt } = answer.kept;
-        return { value: { json: await (await fetch(address)).text(), undefinedAt } };
+        const { address, parts, undefinedAt } = answer.kept;
+        let json = "";
+        for (let part = 0; part < parts; part++) json += await (await fetch(address + part)).text();
+        return { value: { json, undefinedAt } };
       } finally {
         for (const id of kept) blobs.delete(id);
       }

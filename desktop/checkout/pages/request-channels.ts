@@ -1,9 +1,15 @@
 import type { RequestChannels, RequestSender } from "../../desktop-runtime.ts";
-import { type Parcel, pack } from "./parcel.ts";
+import type { Parcel } from "./parcel.ts";
 
-export interface Answer {
-  value?: Parcel;
+/** What a handler has returned, or failed with. */
+export interface Outcome {
+  value?: unknown;
   failure?: string;
+}
+
+/** The same as it travels to the page. */
+export interface Answer extends Outcome {
+  value?: Parcel;
 }
 
 export function createRequestChannels() {
@@ -23,11 +29,11 @@ export function createRequestChannels() {
 
   return {
     channels,
-    async answer(sender: RequestSender, channel: string, args: unknown[]): Promise<Answer> {
+    async answer(sender: RequestSender, channel: string, args: unknown[]): Promise<Outcome> {
       const handler = handlers.get(channel);
       if (!handler) return { failure: `Error: No handler registered for '${channel}'` };
       try {
-        return { value: pack(await handler(sender, ...args)) };
+        return { value: await handler(sender, ...args) };
       } catch (error) {
         return { failure: error instanceof Error ? `${error.name}: ${error.message}` : `Error: ${String(error)}` };
       }
