@@ -21,7 +21,10 @@ export type PageBootstrapData = BootstrapData & { account: AccountBootstrap };
 type QueueChange = [change: QueuedSubmissionRequest];
 
 export const sessionMembers = {
-  getBootstrapData: request<[viewingSessionId?: string], PageBootstrapData>("session:get-bootstrap-data"),
+  /** A refresh leaves out what the page was told of each session's lifecycle by the first answer. */
+  getBootstrapData: request<[viewingSessionId?: string, isRefresh?: boolean], PageBootstrapData>(
+    "session:get-bootstrap-data",
+  ),
   getSession: request<[sessionId: string], Session | undefined>("session:get-session"),
   readSessions: request<[sessionIds: string[]], Session[]>("session:read-sessions"),
   createSessionDraft: request<[workspacePath?: string], Session>("session:create-session-draft"),

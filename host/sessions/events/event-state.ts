@@ -10,6 +10,10 @@ export interface LiveAnswerStream extends Pick<AssistantDelta, "streamId" | "tur
 export interface EventState {
   /** The number of the last event of each session; a lifecycle projection takes it as its revision. */
   readonly runtimeEventSequenceBySession: Map<string, number>;
+  /** Of the queue that the page was last sent with its prompts. */
+  readonly lastQueueRevisionSent: Map<string, number>;
+  /** What the page had first heard of each session, by the number of its last event then. */
+  readonly lifecyclesTold: Map<string, number>;
   /** Set by the model call, forgotten once the answer has become a message or was given up. */
   readonly lastAssistantStreamBySession: Map<string, LiveAnswerStream>;
   /** For each tool call that streams its arguments: when the last piece came, in milliseconds. */
@@ -21,6 +25,8 @@ export interface EventState {
 export function createEventState(): EventState {
   return {
     runtimeEventSequenceBySession: new Map(),
+    lastQueueRevisionSent: new Map(),
+    lifecyclesTold: new Map(),
     lastAssistantStreamBySession: new Map(),
     toolArgsLastDeltaAtByStream: new Map(),
     toolArgsDebugBucketByStream: new Map(),

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createMessage } from "../../core/records/session-message.ts";
@@ -31,6 +31,31 @@ test("the numbers of a session's events only rise, also where the session's log 
   expect(sent.map(({ sessionProjection }) => sessionProjection?.revision)).toEqual([1, 40, 41, 42]);
   expect([sent[1]?.eventId, sent[3]?.eventId]).toEqual(["logged-1", "logged-2"]);
   expect(new Set(sent.map(({ eventId }) => eventId)).size).toBe(4);
+});
+
+test("the prompts of a queue travel to the page once for each of its revisions", () => {
+  const { host, sent } = startTurn();
+  const pasted = "pasted ".repeat(100);
+  const enqueue = (prompt: string) =>
+    host.getSessionInbox("s").enqueue({ mutationId: prompt, prompt, attachments: [] }).snapshot;
+  const push = (queue?: SessionQueueSnapshot) =>
+    host.pushRuntimeEvent({
+      type: "runtime_step",
+      sessionId: "s",
+      runtimeSummary: createRuntimeSummary("executing"),
+      step: createRuntimeStep("runtime", "Step", "", "done"),
+      ...(queue && { queue }),
+    });
+  push(enqueue(pasted));
+  push();
+  push(enqueue("next"));
+  const promptsOf = (queue?: SessionQueueSnapshot) => queue?.items.map(({ prompt }) => prompt);
+  expect(sent.map(({ sessionProjection }) => promptsOf(sessionProjection?.queue))).toEqual([
+    [pasted],
+    [""],
+    [pasted, "next"],
+  ]);
+  expect(sent.map(({ queue }) => promptsOf(queue))).toEqual([[""], undefined, ["", ""]]);
 });
 
 function readReport(more: Partial<ToolActionResult> = {}): ToolActionResult {

@@ -5,5 +5,5 @@ import * as operations from "./operations.ts";
 export const events: Subject<EventState, typeof operations> = {
   operations,
   createState: createEventState,
-  bySession: (host) => [host.lastAssistantStreamBySession],
+  bySession: (host) => [host.lastAssistantStreamBySession, host.lastQueueRevisionSent, host.lifecyclesTold],
 };

@@ -1,6 +1,7 @@
 // A queue holds every prompt that its thread ever had. Where it is repeated again and again, only some of them matter.
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
+import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 
 /**
  * The queue without its ended prompts, but for the one concerned: what acceptances and log events keep, so that they
@@ -53,6 +54,20 @@ export function queueForPage(queue: SessionQueueSnapshot, submissionId: string |
 /** The page shows the prompt itself where there is no other text for it. */
 const withoutRepeatedPrompt = (item: SessionSubmissionSnapshot): SessionSubmissionSnapshot =>
   item.displayPrompt === item.prompt ? { ...item, displayPrompt: "" } : item;
+
+/** What has become of the prompts. By its revision it is older than any queue, so no page takes it for the thread's. */
+export function withoutPrompts(queue: SessionQueueSnapshot): SessionQueueSnapshot {
+  return { ...queue, revision: -1, items: queue.items.map((item) => ({ ...item, prompt: "", displayPrompt: "" })) };
+}
+
+export function acceptanceForPage(acceptance: InferenceAcceptance): InferenceAcceptance {
+  const { submission, queue } = acceptance;
+  return {
+    ...acceptance,
+    submission: submission && withoutRepeatedPrompt(submission),
+    queue: queueForPage(queue, submission?.submissionId ?? null),
+  };
+}
 
 const isActive = ({ status }: SessionSubmissionSnapshot) => activeStatuses.includes(status);
 

@@ -27,7 +27,7 @@ export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessio
     }
   }
 
-  const bootstrap = host.getBootstrapData();
+  const bootstrap = host.getBootstrapData(undefined, true);
   if (exists) host.schedulePersist();
   const { activeSessionId } = host;
   return { deleted: exists, activeSessionId, starterSession: bootstrap.starterSession, bootstrap };

@@ -1,5 +1,6 @@
 import { isText } from "../../../shared/rules.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import type { SessionLifecycleProjection } from "../../../shared/session/progress/lifecycle-projection.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { sharedCompactionSnapshot } from "../../context/compaction/records.ts";
 import { executionContext } from "../../core/call-contexts.ts";
@@ -16,16 +17,31 @@ const capabilityChecklist = [
   "Session history plus diff and commit helper",
 ];
 
-/** The whole workbench, seen from the session that the page shows; without one from the session that worked last. */
-export function getBootstrapData(host: CorvantaBackendHost, viewedSessionId?: string): BootstrapData {
+/**
+ * The whole workbench, seen from the session that the page shows; without one from the session that worked last. A refresh
+ * leaves out the lifecycles that the page has: those of thousands of old threads are megabytes.
+ */
+export function getBootstrapData(
+  host: CorvantaBackendHost,
+  viewedSessionId?: string,
+  isRefresh = false,
+): BootstrapData {
   const viewedId = isText(viewedSessionId) ? viewedSessionId.trim() : "";
   if (viewedId && !host.sessions.has(viewedId)) throw new Error(`Session ${viewedId} is not owned by this host.`);
   const session = host.sessions.get(viewedId || (host.activeSessionId ?? ""));
-  if (!session) return executionContext.exit(() => buildBootstrapPayload(host, null));
-  return executionContext.run(session.id, () => buildBootstrapPayload(host, host.attachRuntime(session)));
+  if (!session) return executionContext.exit(() => buildBootstrapPayload(host, null, isRefresh));
+  return executionContext.run(session.id, () => buildBootstrapPayload(host, host.attachRuntime(session), isRefresh));
 }
 
-function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | null): BootstrapData {
+function lifecycleProjections(host: CorvantaBackendHost, isRefresh: boolean): SessionLifecycleProjection[] {
+  const { runtimeEventSequenceBySession: revisions, lifecyclesTold: told } = host;
+  const ids = [...host.sessions.keys()];
+  if (!isRefresh) for (const id of ids) told.set(id, revisions.get(id) ?? 0);
+  const asked = isRefresh ? ids.filter((id) => told.get(id) !== (revisions.get(id) ?? 0)) : ids;
+  return asked.flatMap((id) => host.buildSessionLifecycleProjection(id) ?? []);
+}
+
+function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | null, isRefresh: boolean): BootstrapData {
   host.providerSettings = host.providerService.getSettings();
   host.refreshRoutePolicy();
   host.refreshSkillRegistry();
@@ -53,9 +69,7 @@ function buildBootstrapPayload(host: CorvantaBackendHost, session: Session | nul
     commitHelper: host.commitHelper,
     recentProjects: host.recentProjects,
     recentSessions: host.projectRecentSessions(),
-    sessionLifecycleProjections: [...host.sessions.keys()].flatMap(
-      (sessionId) => host.buildSessionLifecycleProjection(sessionId) ?? [],
-    ),
+    sessionLifecycleProjections: lifecycleProjections(host, isRefresh),
     capabilityChecklist,
     planPhases: host.planPhases,
     signals: host.signals,

@@ -46,6 +46,18 @@ test("the page sees the workbench from the session that it shows, whatever else 
   expect(() => host.getBootstrapData("gone")).toThrow("Session gone is not owned by this host.");
 });
 
+test("a refresh tells only of the sessions with news since the page's first answer", () => {
+  const host = open();
+  const [old, busy] = [host.createSessionDraft("/old"), host.createSessionDraft("/busy")];
+  const told = (isRefresh?: boolean) =>
+    host.getBootstrapData(undefined, isRefresh).sessionLifecycleProjections.map(({ sessionId }) => sessionId);
+  expect(told()).toEqual([old.id, busy.id]);
+  const added = host.createSessionDraft("/work");
+  executionContext.run(busy.id, () => host.pushRuntimeStep("runtime", "Step", "", "done"));
+  expect(told(true)).toEqual([busy.id, added.id]);
+  expect(host.deleteSession({ sessionId: added.id }).bootstrap.sessionLifecycleProjections).toHaveLength(1);
+});
+
 test("a response is made of its own session's values", () => {
   const host = open();
   const [first, second] = [host.createSessionDraft("/projects/first"), host.createSessionDraft("/projects/second")];

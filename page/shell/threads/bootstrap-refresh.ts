@@ -21,7 +21,8 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
   // The host knows nothing of a thread that is only being started.
   const viewedId = viewed && !isWelcomeSession(viewed) ? viewed.id : undefined;
   const isOvertaken = () => generation !== generations.bootstrapRefreshGeneration;
-  const request = state.bootstrap || viewed ? corvantaApi.getBootstrapData(viewedId) : firstBootstrap();
+  const isFirst = !state.bootstrap && !viewed;
+  const request = isFirst ? firstBootstrap() : corvantaApi.getBootstrapData(viewedId, state.bootstrap !== null);
   const bootstrap = await request.catch((error: unknown) => {
     if (!isOvertaken()) throw error;
   });

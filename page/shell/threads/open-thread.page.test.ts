@@ -118,7 +118,7 @@ test("the welcome surface stays through a refresh, and the host is never asked f
   enterWelcomeSurface("/projects/project");
   const welcome = state.session;
   await expect(refreshBootstrap(true)).resolves.toBe(true);
-  expect(getBootstrapData).toHaveBeenCalledWith(undefined);
+  expect(getBootstrapData).toHaveBeenCalledWith(undefined, false);
   expect(state).toMatchObject({ session: welcome, activeSessionId: null, welcomeThreadPending: true });
 });
 

@@ -67,7 +67,7 @@ export async function handleSelectRecentProject(workspacePath: string): Promise<
   updateProjectMeta(workspacePath, { removed: false });
   try {
     await corvantaApi.selectRecentProject(workspacePath);
-    const bootstrap = await corvantaApi.getBootstrapData();
+    const bootstrap = await corvantaApi.getBootstrapData(undefined, state.bootstrap !== null);
     if (!isLatest()) return;
     takeWorkbench(bootstrap);
     const draft = state.composerAttachments.length === 0 ? await findUntouchedDraft(workspacePath) : undefined;
