@@ -1,6 +1,6 @@
-import { existsSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { executionContext } from "../../core/call-contexts.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { isSessionRunning } from "../../sessions/threads/running-sessions.ts";
@@ -87,6 +87,30 @@ test("a degraded tick queues its follow-ups once, and always its successor", asy
   expect(host.automationQueue.filter(({ kind }) => kind === "provider-health").length).toBeLessThanOrEqual(1);
   expect(host.automationQueue.length).toBeLessThanOrEqual(24);
   expect(host.automationQueue.some(({ status }) => status === "queued")).toBe(true);
+});
+
+test("an idle host writes nothing in ten minutes, and a check that finds something new is saved", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const folder = createTestFolder();
+  const host = createTestHost(folder, { backgroundAutomationEnabled: true });
+  host.automationQueue = [];
+  host.enqueueAutomationTask("recurring", "Recurring regression smoke", "");
+  const onDisk = () => {
+    host.persistenceScheduler.flush(true);
+    const files = readdirSync(folder, { recursive: true, encoding: "utf8" });
+    return files.map((name) => `${name} ${statSync(join(folder, name)).ino} ${statSync(join(folder, name)).size}`);
+  };
+  await vi.advanceTimersByTimeAsync(60_000);
+  const before = onDisk();
+  await vi.advanceTimersByTimeAsync(10 * 60_000);
+  expect(host.automationQueue.filter(({ status }) => status !== "queued")).toHaveLength(11);
+  expect(onDisk()).toEqual(before);
+
+  const [server] = host.mcpRegistry.servers;
+  host.mcpRegistry = { ...host.mcpRegistry, servers: [{ ...server!, enabled: true, transport: "http", url: "" }] };
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(onDisk()).not.toEqual(before);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import type { AutomationTask } from "../../../shared/session/workbench-records.ts";
+import type { AutomationTask, AutomationTaskKind } from "../../../shared/session/workbench-records.ts";
 import { isBuildVerificationSuggestion } from "../../actions/outline/suggested-commands.ts";
 import { executionContext, executionOwnerContext } from "../../core/call-contexts.ts";
 import { latestUserMessage } from "../../core/records/session-message.ts";
@@ -30,6 +30,7 @@ export async function runBackgroundAutomationCycle(host: CorvantaBackendHost): P
   );
   if (!task) return;
 
+  const health = healthOf(host);
   host.backgroundAutomationBusy = true;
   try {
     const picked = { status: "running", attempts: task.attempts + 1 } as const;
@@ -43,7 +44,16 @@ export async function runBackgroundAutomationCycle(host: CorvantaBackendHost): P
     host.backgroundAutomationBusy = false;
   }
   host.signals = host.buildSignals(host.getLatestPromptSummary());
-  host.schedulePersist();
+  // The checks never end. When one finds nothing new, its time can wait for the next save of something else.
+  if (!healthChecks.includes(task.kind) || healthOf(host) !== health) host.schedulePersist();
+}
+
+const healthChecks: readonly AutomationTaskKind[] = ["recurring", "provider-health", "mcp-health"];
+
+/** What the checks find, without when they looked. */
+function healthOf({ providerRuntimeStatus, mcpRegistry }: CorvantaBackendHost): string {
+  const servers = mcpRegistry.servers.map(({ id, status, errorMessage }) => [id, status, errorMessage]);
+  return JSON.stringify([{ ...providerRuntimeStatus, lastCheckedAt: null }, servers]);
 }
 
 /**
