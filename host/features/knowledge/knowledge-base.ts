@@ -66,7 +66,7 @@ export class KnowledgeBase extends VaultWriter {
   }
 
   async getSearchHealth(): Promise<KnowledgeSearchHealth> {
-    return searchHealthOf(await this.#index.file.read(), (await this.#inventory.read()).chunks.length);
+    return searchHealthOf(await this.#index.file.read(), await this.#inventory.read());
   }
 
   async healthCheck(): Promise<KnowledgeHealthReport> {

@@ -83,6 +83,17 @@ test("chunks beyond the ten thousandth are not embedded, and are found by their 
   expect((await base.searchWithMetadata("zebra")).hits[0]?.chunkId).toBe("a#10004");
 });
 
+test("of an article that is too long for the memory the start is searched, and the user is told", async () => {
+  const log = `## Start\nzebra\n${"x".repeat(33 * 1024 * 1024)}\n## End\ngiraffe`;
+  const { base } = openVault({ "log.md": log, "note.md": "giraffe" });
+  const articlesOf = async (word: string) =>
+    (await base.searchWithMetadata(word)).hits.map(({ articleId }) => articleId);
+  expect([await articlesOf("zebra"), await articlesOf("giraffe")]).toEqual([["log"], ["note"]]);
+  const note = "《log》过长，只检索了开头部分。";
+  expect((await base.searchWithMetadata("zebra")).warning).toContain(note);
+  expect((await base.getSearchHealth()).message).toContain(note);
+});
+
 test("a long index is stored without a wrong character", async () => {
   const texts = [`a${"仓库𠮷".repeat(40_000)}`, "b"];
   const { base, vaultDir } = openVault({ "a.md": texts[0]!, "b.md": texts[1]! });

@@ -27,12 +27,19 @@ export function chunkArticle({ articleId, title, path, body }: KnowledgeArticle)
 export function* chunkText(text: string, size = 512, overlap = 50): Generator<string> {
   const step = Math.max(1, size - overlap);
   for (const section of sectionsOf(text)) {
-    const words = section.match(/\S+/g) ?? [];
-    if (words.length > size) {
-      for (let start = 0; start < words.length; start += step) yield words.slice(start, start + size).join(" ");
-    } else if (words.length > 0) {
-      yield section.trim();
+    let window: string[] = [];
+    let isLong = false;
+    // Word by word, since a log may be one section of megabytes.
+    for (const [word] of section.matchAll(/\S+/g)) {
+      if (window.length === size) {
+        yield window.join(" ");
+        window = window.slice(step);
+        isLong = true;
+      }
+      window.push(word);
     }
+    if (!isLong && window.length > 0) yield section.trim();
+    for (; isLong && window.length > 0; window = window.slice(step)) yield window.join(" ");
   }
 }
 

@@ -30,6 +30,9 @@ export interface KnowledgeVectorIndex {
 
 const PIECE_BYTES = 64 * 1024;
 
+/** No index of ours gets so long any more; reading an older one would take all memory. */
+const MAX_FILE_BYTES = 1024 ** 3;
+
 const textFields = ["chunkId", "articleId", "title", "path", "text", "hash"];
 
 export class IndexFile {
@@ -46,6 +49,7 @@ export class IndexFile {
     return this.#inTurn(async () => {
       try {
         const stats = await stat(this.path);
+        if (stats.size > MAX_FILE_BYTES) return absent("index_invalid");
         if (!this.#known || !isSameFile(stats, this.#known.stats)) {
           this.#known = { stats, index: await parseIndex(await readFile(this.path)) };
         }

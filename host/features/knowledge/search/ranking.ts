@@ -41,7 +41,7 @@ export async function searchLocalText(
 ): Promise<KnowledgeSearchHit[]> {
   const words = createWordMatcher(query);
   if (!words.hasTerms) return [];
-  const relevances = relevanceOf(await mapInSlices(chunks, words.countTerms));
+  const relevances = await relevanceOf(await mapInSlices(chunks, words.countTerms));
   const scored = await mapInSlices(chunks, (chunk, index) => {
     const localScore = words.scoreLocalText(chunk);
     const score = words.hasStrongLexicalMatch(chunk) ? strongMatchScore(localScore) : localScore;
@@ -66,7 +66,7 @@ export async function searchHybrid(
   const boostOf = intentBoost(query);
   const cosines = await mapInSlices(vectors, (vector) => cosineSimilarity(queryVector, vector));
   const closeness = relativeToBest(cosines);
-  const relevances = relevanceOf(await mapInSlices(chunks, words.countTerms));
+  const relevances = await relevanceOf(await mapInSlices(chunks, words.countTerms));
   const judged = await mapInSlices(chunks, (chunk, index) => {
     const cosine = cosines[index]!;
     const localScore = words.scoreLocalText(chunk);

@@ -1,4 +1,5 @@
 // BM25: a term weighs more the rarer it is in the vault and the more often a chunk uses it, for the chunk's length.
+import { mapInSlices } from "../../../core/time-slices.ts";
 
 /** How soon further uses of a term stop adding weight. */
 const SATURATION = 1.2;
@@ -11,13 +12,16 @@ export interface TermUse {
 }
 
 /** One value for each of the vault's chunks, from 0 to 1 for the most relevant one. */
-export function relevanceOf(chunks: readonly TermUse[]): number[] {
-  const averageLength = chunks.reduce((sum, { length }) => sum + length, 0) / chunks.length;
-  const rarities = (chunks[0]?.counts ?? []).map((_, term) => {
-    const users = chunks.reduce((sum, { counts }) => sum + Math.sign(counts[term]!), 0);
-    return Math.log(1 + (chunks.length - users + 0.5) / (users + 0.5));
+export async function relevanceOf(chunks: readonly TermUse[]): Promise<number[]> {
+  let wholeLength = 0;
+  const users = (chunks[0]?.counts ?? []).map(() => 0);
+  await mapInSlices(chunks, ({ counts, length }) => {
+    wholeLength += length;
+    for (const [term, count] of counts.entries()) if (count > 0) users[term]!++;
   });
-  const weights = chunks.map(({ counts, length }) => {
+  const averageLength = wholeLength / chunks.length;
+  const rarities = users.map((count) => Math.log(1 + (chunks.length - count + 0.5) / (count + 0.5)));
+  const weights = await mapInSlices(chunks, ({ counts, length }) => {
     const damping = SATURATION * (1 - LENGTH_WEIGHT + (LENGTH_WEIGHT * length) / averageLength);
     return counts.reduce((sum, count, term) => sum + (rarities[term]! * count) / (count + damping), 0);
   });

@@ -8,6 +8,7 @@ import { mapInSlices } from "../../../core/time-slices.ts";
 import type { IndexView } from "../index/chunk-index.ts";
 import { type Embedder, noVector } from "../index/embedding-run.ts";
 import { classifyKnowledgeBaseFailure } from "../index/failure-category.ts";
+import { leftOutNote } from "../index/search-health.ts";
 import type { VaultContents } from "../vault/inventory.ts";
 import { type RankingOptions, searchHybrid, searchLocalText } from "./ranking.ts";
 
@@ -67,9 +68,10 @@ export async function searchCurrentSnapshot(
   options: SearchOptions = {},
 ): Promise<SnapshotSearchResult> {
   const contents = await vault.readContents().catch(() => null);
-  if (!contents) return { hits: [], ...inventoryFailure(), contents: { articles: [], chunks: [] } };
+  if (!contents) return { hits: [], ...inventoryFailure(), contents: { articles: [], chunks: [], cutArticles: [] } };
   const ranking = await rank(vault, contents, query, options);
-  const { hits, warning } = ranking;
+  const { hits } = ranking;
+  const warning = [ranking.warning, leftOutNote(contents)].filter(Boolean).join("") || null;
   return { hits, retrieval: retrievalOf(contents, ranking, hits.length), warning, contents };
 }
 

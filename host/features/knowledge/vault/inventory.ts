@@ -1,14 +1,19 @@
 import { readFileSync, type Stats } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { open, readFile } from "node:fs/promises";
 import { sep } from "node:path";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { chunkArticle, type KnowledgeTextChunk } from "../index/chunk-text.ts";
 import { articleRefFromPath, type KnowledgeArticle, parseNote } from "./read-article.ts";
-import { isSameFile, statIfPresent, walkMarkdownFiles } from "./vault-files.ts";
+import { isSameFile, statIfPresent, unlessMissing, walkMarkdownFiles } from "./vault-files.ts";
 
 /** The agenda keeps its items there, and several records of each change for good: they soon outnumber the articles. */
 const AGENDA_FOLDER = "60_Agenda";
+/**
+ * What stays in memory of all articles takes many times its length there. Beyond this the longest articles, such as logs
+ * and tables of a million rows, are only read as far as they get the same share.
+ */
+const MAX_TEXT_BYTES = 32 * 1024 * 1024;
 /** Reading such a file takes less than handing it to the thread pool. */
 const SMALL_FILE_BYTES = 64 * 1024;
 
@@ -17,10 +22,18 @@ export interface VaultContents {
   readonly articles: readonly KnowledgeArticle[];
   /** An article's chunks stand next to each other. */
   readonly chunks: readonly KnowledgeTextChunk[];
+  /** The articles of which only the start was read. */
+  readonly cutArticles: readonly KnowledgeArticle[];
+}
+
+interface FoundFile {
+  path: string;
+  stats: Stats;
 }
 
 interface ParsedFile {
   stats: Stats;
+  readBytes: number;
   article: KnowledgeArticle;
   chunks: KnowledgeTextChunk[];
 }
@@ -30,7 +43,7 @@ export class Inventory {
   readonly #vaultDir: string;
   readonly #inTurn = createSerialQueue();
   #files = new Map<string, ParsedFile>();
-  #contents: VaultContents = { articles: [], chunks: [] };
+  #contents: VaultContents = { articles: [], chunks: [], cutArticles: [] };
 
   constructor(vaultDir: string) {
     this.#vaultDir = vaultDir;
@@ -40,37 +53,65 @@ export class Inventory {
   read(): Promise<VaultContents> {
     return this.#inTurn(async () => {
       const paths = await walkMarkdownFiles(this.#vaultDir, this.#vaultDir + sep + AGENDA_FOLDER);
-      const unchanged = await mapInSlices(paths, (path) => this.#unchangedFile(path));
-      if (paths.length === this.#files.size && unchanged.every(Boolean)) return this.#contents;
+      // Taken before the texts, so that a change in between is seen the next time.
+      const found = (await mapInSlices(paths.sort(), findFile)).filter((file) => file !== null);
+      const mostBytes = shareOfLongest(found.map(({ stats }) => stats.size));
+      const unchanged = found.map((file) => this.#unchangedFile(file, mostBytes));
+      if (found.length === this.#files.size && unchanged.every(Boolean)) return this.#contents;
 
-      const read = await mapInSlices(paths.sort(), (path) => this.#unchangedFile(path) ?? this.#parse(path));
+      const read = await mapInSlices(found, (file, place) => unchanged[place] ?? this.#parse(file, mostBytes));
       const files = read.filter((file) => file !== null);
       const listed = files.filter(({ article }) => !isAgendaItem(article));
       this.#files = new Map(files.map((file) => [file.article.path, file]));
       this.#contents = {
         articles: listed.map(({ article }) => article),
         chunks: listed.flatMap(({ chunks }) => chunks),
+        cutArticles: listed.filter(({ stats, readBytes }) => readBytes < stats.size).map(({ article }) => article),
       };
       return this.#contents;
     });
   }
 
-  #unchangedFile(path: string): ParsedFile | undefined {
+  #unchangedFile({ path, stats }: FoundFile, mostBytes: number): ParsedFile | undefined {
     const known = this.#files.get(path);
-    const stats = known && statIfPresent(path);
-    return stats && isSameFile(stats, known.stats) ? known : undefined;
+    const isSame = known && isSameFile(stats, known.stats) && known.readBytes === Math.min(stats.size, mostBytes);
+    return isSame ? known : undefined;
   }
 
   /** Null for a file that was removed after the walk. */
-  async #parse(path: string): Promise<ParsedFile | null> {
-    // Taken before the text, so that a change in between is seen the next time.
-    const stats = statIfPresent(path);
-    if (!stats) return null;
-    const text = stats.size < SMALL_FILE_BYTES ? readFileSync(path, "utf8") : await readFile(path, "utf8");
+  async #parse({ path, stats }: FoundFile, mostBytes: number): Promise<ParsedFile | null> {
+    const readBytes = Math.min(stats.size, mostBytes);
+    const text = await unlessMissing(readStart(path, stats.size, readBytes));
+    if (text === null) return null;
     const { data, body } = parseNote(text);
     const article = { ...articleRefFromPath(this.#vaultDir, path, data, stats.mtime), frontmatter: data, body };
-    return { stats, article, chunks: await chunkArticle(article) };
+    return { stats, readBytes, article, chunks: await chunkArticle(article) };
   }
+}
+
+function findFile(path: string): FoundFile | null {
+  const stats = statIfPresent(path);
+  return stats ? { path, stats } : null;
+}
+
+/** How much is read of the files that are too long. A power of two, so that few changes of the vault change it. */
+function shareOfLongest(sizes: readonly number[]): number {
+  let left = MAX_TEXT_BYTES;
+  for (const [place, size] of sizes.toSorted((one, other) => one - other).entries()) {
+    const share = left / (sizes.length - place);
+    if (size > share) return 2 ** Math.floor(Math.log2(share));
+    left -= size;
+  }
+  return Number.POSITIVE_INFINITY;
+}
+
+/** The text as far as it is wanted, up to the end of a line. */
+async function readStart(path: string, size: number, wanted: number): Promise<string> {
+  if (wanted === size) return size < SMALL_FILE_BYTES ? readFileSync(path, "utf8") : readFile(path, "utf8");
+  await using file = await open(path);
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(wanted), 0, wanted, 0);
+  const lineEnd = buffer.lastIndexOf("\n", bytesRead - 1);
+  return buffer.toString("utf8", 0, lineEnd < 0 ? bytesRead : lineEnd);
 }
 
 function isAgendaItem({ frontmatter }: KnowledgeArticle): boolean {
