@@ -9,6 +9,7 @@ import { confirmedText, isContentReview } from "../reviews/content-review.ts";
 import { recordDecision } from "./approval-history.ts";
 import { continueByKind } from "./continuations/continue-by-kind.ts";
 import { overwritesUnseenFile } from "./file-permission.ts";
+import { actionUnderWay } from "./interrupted-actions.ts";
 import { rejectApproval } from "./reject-approval.ts";
 import { changeThread } from "./thread-updates.ts";
 
@@ -45,6 +46,7 @@ export async function resolveApprovalInOwnerContext(
   const ticket = host.commandApprovalTicket(approval, session);
   host.approvalContinuationsBySession.set(sessionId, approval);
   close(host, approval, "approved", request);
+  host.actionsUnderWay.set(sessionId, actionUnderWay(approval));
   host.setRuntimeSummary("executing");
   // A crash from here on must not bring the question back: the action would run twice. Pictures save before each order,
   // and say what a full disk means for them.

@@ -82,7 +82,11 @@ async function runResolution(
   try {
     const response = await runSessionOperation(host, operationOf(host, approval), () =>
       resolveApprovalInOwnerContext(host, approval, request, onDecided),
-    ).finally(() => host.approvalContinuationsBySession.delete(sessionId));
+    ).finally(() => {
+      host.approvalContinuationsBySession.delete(sessionId);
+      // An end of the application leaves it for the next start to tell.
+      if (signal.reason !== "host_disposed") host.actionsUnderWay.delete(sessionId);
+    });
     return await settleResolution(host, approval, request.decision, response);
   } catch (error) {
     // The next start finds the turn as it was interrupted, and can resume it.

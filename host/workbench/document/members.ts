@@ -50,6 +50,7 @@ export const storedMembers = {
   sessionRuntimeSnapshots: "table by thread",
   subagentExecutionGraph: "whole",
   pendingApprovalsBySession: "table by thread",
+  actionsUnderWay: "table by thread",
   promptCorvantaAssets: "whole",
   promptCorvantaDramaProjects: "whole",
   promptCorvantaDramaGenerationQueue: "whole",

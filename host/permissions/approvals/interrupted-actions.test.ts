@@ -1,0 +1,59 @@
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { ApprovalKind, type ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+import { addTestSession, folderWith } from "../../test-host.fixture.ts";
+import { actionUnderWay } from "./interrupted-actions.ts";
+
+const waitsAgain = /^(?:ppt_stage|content_review|wecom_authorization|image_gen)$/;
+
+test("after a kill each kind of approved action is named once, with a way on", async () => {
+  const thread = await startScriptedHost();
+  const { host } = thread;
+  host.updateDesktopPreferences({ language: "en-US" });
+  const threads = ApprovalKind.options.map((kind) => {
+    const { id: sessionId } = addTestSession(host, `thread-${kind}`);
+    const approval = { sessionId, id: kind, kind, title: `Title of ${kind}` } as ApprovalRequest;
+    host.actionsUnderWay.set(sessionId, actionUnderWay(approval));
+    return { kind, sessionId };
+  });
+  await host.saved();
+  await thread.restart();
+  await thread.host.saved();
+  await thread.restart();
+  for (const { kind, sessionId } of threads) {
+    const told = thread.host.sessions.get(sessionId)!.messages.filter(({ role }) => role === "system");
+    expect(told, kind).toHaveLength(waitsAgain.test(kind) ? 0 : 1);
+    if (told[0]) expect(told[0].content).toContain(`“Title of ${kind}”`);
+  }
+});
+
+test("a turn that was killed in its approved command names it and can be resumed; one that ended says nothing", async () => {
+  const thread = await startScriptedHost();
+  thread.host.updateDesktopPreferences({ language: "en-US" });
+  const write = (path: string) => calling("write_file", { path, content: "text" });
+  await thread.ask("Write it", write("a.txt"), { text: "Written." });
+  await thread.decide("approve");
+  await thread.ask("Write more", write("b.txt"), { text: "Written, too.", heldUntil: new Promise(() => {}) });
+  const { host, sessionId } = thread;
+  void host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" }).catch(() => {});
+  await expect.poll(() => thread.requests().length).toBe(4);
+  await host.saved();
+  await thread.restart();
+  const notes = thread.session().messages.filter(({ title }) => title.startsWith("Interrupted"));
+  expect(notes.map(({ content }) => content)).toEqual([expect.stringContaining("Resume the task")]);
+});
+
+test("an interrupted write to the knowledge base tells how many of its articles are there", async () => {
+  const thread = await startScriptedHost();
+  const { host } = thread;
+  host.updateDesktopPreferences({ language: "en-US" });
+  const { id: sessionId } = addTestSession(host, "thread");
+  const batch = ["one", "two", "three"].map((articleId) => ({ proposalId: "", articleId, targetPath: "" }));
+  const approval = { sessionId, id: "write", kind: "kb_write", title: "入库", knowledgeBase: { batch } };
+  host.actionsUnderWay.set(sessionId, actionUnderWay(approval as unknown as ApprovalRequest));
+  folderWith({ [join("corvanta-wiki", "two.md")]: "Two" }, host.storageRoot);
+  await host.saved();
+  await thread.restart();
+  expect(thread.host.sessions.get(sessionId)?.messages.at(-1)?.content).toContain("1 of its 3 articles");
+});
