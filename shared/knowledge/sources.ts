@@ -77,6 +77,8 @@ export interface LlmWikiSourceNormalizerSnapshot extends SourceCounts {
   total: number;
   /** Newest first. */
   sources: LlmWikiSourceEntry[];
+  /** The number of files of an import that ended with the last run, in the middle. */
+  interruptedImport?: number;
 }
 
 export interface LlmWikiNormalizeSourcesRequest {

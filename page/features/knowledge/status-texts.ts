@@ -96,6 +96,10 @@ export const statusText = defineTexts({
     "zh-CN": "已停止导入：处理了 {processed} 份，还剩 {remaining} 份。再次导入会从这里继续。",
     "en-US": "Import stopped: {processed} done, {remaining} left. Import again to go on.",
   },
+  importInterrupted: {
+    "zh-CN": "上次导入 {count} 份资料时 Corvanta 退出了，有些还没有整理。请再次导入，会从中断处继续。",
+    "en-US": "Corvanta ended while {count} files were imported, and some are missing. Import them again to go on.",
+  },
   filesFailed: {
     "zh-CN": "导入未完成，请检查文件后重试。",
     "en-US": "The import did not finish. Check the files and try again.",

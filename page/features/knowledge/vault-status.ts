@@ -17,7 +17,9 @@ export async function refreshLlmWikiPanel(workspace: Workspace, { reindex = fals
     // What was asked or checked during the read is not outdated by it.
     if (ask.answer === answer) ask.answer = null;
     if (ask.health === health && health !== "checking") ask.health = null;
-    workspace.succeed("loaded");
+    const count = workspace.sourceSnapshot?.interruptedImport;
+    if (count) workspace.succeed("importInterrupted", { count });
+    else workspace.succeed("loaded");
   } catch (error) {
     workspace.fail("loadFailed", error);
   }

@@ -12,6 +12,7 @@ import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { rememberClearedArticles } from "./cleared-articles.ts";
+import { interruptedImportSize, markedWhileRunning } from "./interrupted-import.ts";
 import { removeSourceNormalizerArtifacts } from "./normalized-file.ts";
 import { readSourceManifest, updateSourceManifest } from "./source-manifest.ts";
 import type { KnowledgeSourceRecord } from "./source-record.ts";
@@ -23,10 +24,15 @@ export function textsOf(list: unknown): string[] {
 }
 
 export async function getLlmWikiSourceNormalizerSnapshot({
-  knowledgeBaseVaultDir,
+  knowledgeBaseVaultDir: vaultDir,
+  sourceWork,
 }: CorvantaBackendHost): Promise<LlmWikiSourceNormalizerSnapshot> {
-  const { sources } = await readSourceManifest(knowledgeBaseVaultDir);
-  return buildLlmWikiSourceNormalizerSnapshot(knowledgeBaseVaultDir, sources);
+  const { sources } = await readSourceManifest(vaultDir);
+  const interruptedImport = sourceWork.isRunning ? 0 : await interruptedImportSize(vaultDir);
+  return {
+    ...buildLlmWikiSourceNormalizerSnapshot(vaultDir, sources),
+    ...(interruptedImport && { interruptedImport }),
+  };
 }
 
 export async function normalizeLlmWikiSources(
@@ -34,7 +40,9 @@ export async function normalizeLlmWikiSources(
   { paths }: LlmWikiNormalizeSourcesRequest,
 ): Promise<LlmWikiNormalizeSourcesResponse> {
   const { manifest, records, remaining } = await host.sourceWork.run("importing", (control) =>
-    host.sourceNormalizer.normalizeSources(textsOf(paths), control),
+    markedWhileRunning(host.knowledgeBaseVaultDir, control, (marking) =>
+      host.sourceNormalizer.normalizeSources(textsOf(paths), marking),
+    ),
   );
   return {
     ...buildLlmWikiSourceNormalizerSnapshot(host.knowledgeBaseVaultDir, manifest.sources),

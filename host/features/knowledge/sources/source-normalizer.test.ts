@@ -184,3 +184,16 @@ test.each([
 ])("the table %j", (text, rows) => {
   expect(Array.from(parseDelimitedRows(text, ","), ({ cells }) => cells)).toEqual(rows);
 });
+
+test("an import that was killed is told until another one has ended", async () => {
+  const { folder, host, run } = importing({ "a.md": "A", "b.md": "B" });
+  vi.spyOn(host.sourceNormalizer, "normalizeSources").mockImplementationOnce((_, control) => {
+    control?.onProgress(1, 329);
+    return new Promise(() => {});
+  });
+  void run();
+  const next = createTestHost(host.storageRoot);
+  expect((await next.getLlmWikiSourceNormalizerSnapshot()).interruptedImport).toBe(329);
+  await next.normalizeLlmWikiSources({ paths: [folder] });
+  expect(await next.getLlmWikiSourceNormalizerSnapshot()).not.toHaveProperty("interruptedImport");
+});
