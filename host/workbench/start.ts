@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { removeAbandonedWrites } from "../core/storage/atomic-file.ts";
+import { keepWriteNotes } from "../core/storage/noted-writes.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { sessionEventRoot } from "../sessions/state/session-events.ts";
 import { startSteps } from "./order.ts";
@@ -8,6 +9,7 @@ import { recoverLegacyWorkbenchState } from "./restore/legacy-merge.ts";
 /** What the host does before anybody can call it. */
 export function startHost(host: CorvantaBackendHost): void {
   for (const folder of [host.storageRoot, sessionEventRoot(host)]) removeAbandonedWrites(folder);
+  keepWriteNotes(join(host.storageRoot, "writes-under-way"));
   mergeLegacyState(host);
   host.hydrate();
   for (const step of startSteps) {

@@ -13,6 +13,7 @@ import {
 } from "node:fs";
 import { copyFile, mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { noted } from "./noted-writes.ts";
 import { untilFree, untilFreeSync } from "./until-free.ts";
 
 /** A list holds the pieces of a large file, which are written without being joined. */
@@ -24,6 +25,8 @@ type GrowingContent = AsyncIterable<Uint8Array>;
 export interface AtomicFileOptions {
   /** Permissions of the new file, such as 0o600 for one that only its owner may read. */
   mode?: number;
+  /** The file is in a folder of the user, which no start clears of what a killed write has left. */
+  isUsers?: boolean;
 }
 
 /** Puts the content in place of the file in one step: whoever reads it finds the old or the new one whole. */
@@ -40,31 +43,36 @@ export async function writeFileBeside(
 ) {
   await mkdir(dirname(path), { recursive: true });
   const temporary = temporaryName(path);
-  try {
-    const file = await open(temporary, "wx", options.mode);
+  async function write(): Promise<void> {
     try {
-      if (!isList(content)) await file.writeFile(content);
-      else for (const batch of inBatches(content)) checkWritten((await file.writev(batch)).bytesWritten, batch);
-      await file.sync();
+      const file = await open(temporary, "wx", options.mode);
+      try {
+        if (!isList(content)) await file.writeFile(content);
+        else for (const batch of inBatches(content)) checkWritten((await file.writev(batch)).bytesWritten, batch);
+        await file.sync();
+      } finally {
+        await file.close();
+      }
+      await settle(temporary);
     } finally {
-      await file.close();
+      await rm(temporary, { force: true });
     }
-    await settle(temporary);
-  } finally {
-    await rm(temporary, { force: true });
   }
+  await (options.isUsers ? noted(temporary, write) : write());
 }
 
 /** Puts a copy in place of the destination. A copy that fails midway leaves the file that was there. */
 export async function copyFileAtomic(source: string, destination: string): Promise<void> {
   // Not named after the destination, whose name may be as long as the file system takes.
   const temporary = join(dirname(destination), `.${randomUUID()}.tmp`);
-  try {
-    await copyFile(source, temporary);
-    await untilFree(() => rename(temporary, destination));
-  } finally {
-    await rm(temporary, { force: true });
-  }
+  await noted(temporary, async () => {
+    try {
+      await copyFile(source, temporary);
+      await untilFree(() => rename(temporary, destination));
+    } finally {
+      await rm(temporary, { force: true });
+    }
+  });
 }
 
 export function writeFileAtomicSync(path: string, content: FileContent, options: AtomicFileOptions = {}) {

@@ -15,6 +15,7 @@ export async function getAccountBootstrap(host: CorvantaBackendHost): Promise<Ac
   const stored = await host.velmoraAccountStore.read().catch(() => null);
   takeModels(host, stored);
   const isConnected = connection.status === "connected";
+  if (stored && !host.defaultAccountWorkspacePath) await completeFirstSignIn(host);
   if (!isConnected && connection.status !== "offline_cached") host.accountModelCatalog = null;
   return {
     connection,
@@ -23,6 +24,16 @@ export async function getAccountBootstrap(host: CorvantaBackendHost): Promise<Ac
     selectedModelIds: [...host.accountSelectedModelIds],
     usage: host.velmoraAccountCoordinator.usage(),
   };
+}
+
+/** A kill right after the first sign-in leaves an account without its folder. */
+async function completeFirstSignIn(host: CorvantaBackendHost): Promise<void> {
+  try {
+    const folder = await host.options.defaultAccountWorkspace?.();
+    if (folder && !host.defaultAccountWorkspacePath) await host.initializeAccountWorkspace(folder);
+  } catch (error) {
+    console.warn("The account's folder could not be prepared; the next start tries again.", error);
+  }
 }
 
 export async function connectAccount(

@@ -136,7 +136,7 @@ export class VaultWriter {
       const targetPath = pathForArticle(this.#vaultDir, articleId);
       const present = backUp && (await unlessMissing(readFile(targetPath)));
       if (present) await writeFileAtomic(this.#backupPath(randomUUID()), present);
-      await writeFileAtomic(targetPath, content);
+      await writeFileAtomic(targetPath, content, { isUsers: true });
     });
   }
 
@@ -174,7 +174,7 @@ export class VaultWriter {
           skipped.push(articleId);
           continue;
         }
-        await writeFileAtomic(path, content);
+        await writeFileAtomic(path, content, { isUsers: true });
         created.push(articleId);
       }
       const commitSha =
@@ -195,7 +195,7 @@ export class VaultWriter {
     const backupPath = this.#backupPath(write.proposalId);
     // On a second attempt the article may hold the new text already.
     if (!existsSync(backupPath)) await writeFileAtomic(backupPath, present);
-    await writeFileAtomic(write.targetPath, content);
+    await writeFileAtomic(write.targetPath, content, { isUsers: true });
     return backupPath;
   }
 

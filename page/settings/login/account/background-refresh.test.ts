@@ -38,6 +38,13 @@ test("a failed refresh leaves the account as it was", async () => {
   expect(state.accountRefreshPending).toBe(false);
 });
 
+test("a key that was revoked meanwhile is told at once", async () => {
+  const revoked = connection({ status: "reauth_required" });
+  answer({ connection: revoked }, () => Promise.reject(new Error("invalid_api_key")));
+  await silentlyRefreshLoginModels(state, vi.fn());
+  expect(state.account?.connection).toEqual(revoked);
+});
+
 test("a refresh of an account that the user has left changes nothing, not even the pending flag", async () => {
   const asked = Promise.withResolvers<void>();
   answer(refreshed, () => asked.promise);

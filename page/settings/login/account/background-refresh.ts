@@ -40,11 +40,17 @@ export async function silentlyRefreshLoginModels(state: LoginState, render: () =
 /** Never rejects. */
 export async function refreshAccountModelsInBackground(steps: RefreshSteps): Promise<void> {
   try {
-    await steps.refresh();
+    const isRefreshed = await steps.refresh().then(
+      () => true,
+      () => false,
+    );
     const account = await steps.snapshot();
-    if (steps.isCurrent()) steps.apply(account);
+    // A key that is no longer accepted closes the workbench, which says why and asks for another. After any other failure
+    // the account stays as it was; its settings offer the refresh again and say what is wrong.
+    const isOver = !accountConnectionAllowsWorkbench(account.connection.status);
+    if ((isRefreshed || isOver) && steps.isCurrent()) steps.apply(account);
   } catch {
-    // The account stays as it was; its settings offer the refresh again and say what is wrong.
+    // Nothing is known about the account then.
   }
 }
 
