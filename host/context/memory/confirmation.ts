@@ -1,7 +1,12 @@
 import type { MemoryConfirmation, MemoryConfirmationRequest } from "../../../shared/context/context-requests.ts";
+import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { isHostMetadataKey } from "../receipts/receipt-parts.ts";
 
-/** Makes a fact that the model proposed count as memory. It stays a candidate when the save fails. */
+/**
+ * Makes a fact that the model proposed count as memory, in place of what the user confirmed of the same before. All stays
+ * as it was when the save fails.
+ */
 export async function confirmSemanticMemoryCandidate(
   host: CorvantaBackendHost,
   { sessionId, receiptId }: MemoryConfirmationRequest,
@@ -16,11 +21,21 @@ export async function confirmSemanticMemoryCandidate(
   if (!candidate) return { status: "not_found", receipt: null };
   const confirmed = memory.confirmCandidate(receiptId);
   if (!confirmed) return { status: "not_candidate", receipt: null };
+  const outdated = memory.list(candidate.workspacePath).filter((receipt) => isReplacedBy(receipt, confirmed));
+  memory.replace(memory.list().filter((receipt) => !outdated.includes(receipt)));
   try {
     await host.saved();
   } catch (error) {
-    memory.replace(memory.list().map((receipt) => (receipt === confirmed ? candidate : receipt)));
+    const others = memory.list().map((receipt) => (receipt === confirmed ? candidate : receipt));
+    memory.replace([...outdated, ...others]);
     throw error;
   }
   return { status: "confirmed", receipt: confirmed };
+}
+
+/** A user who changes their mind has answered which of the two values holds. */
+function isReplacedBy(earlier: StructuredMemoryReceipt, confirmed: StructuredMemoryReceipt): boolean {
+  if (earlier === confirmed || !earlier.confirmedAt) return false;
+  const keys = confirmed.facts.flatMap(({ key }) => (isHostMetadataKey(key) ? [] : key));
+  return earlier.facts.some(({ key }) => keys.includes(key));
 }

@@ -104,3 +104,28 @@ test("only its own thread confirms a candidate, and only when that can be saved"
   expect([await confirm("a"), await confirm("a")]).toEqual(["confirmed", "not_candidate"]);
   expect(createTestHost(host.storageRoot).workspaceMemory.list()).toMatchObject([{ semanticCandidate: false }]);
 });
+
+test("a fact that the user confirms takes the place of what they confirmed before, once it is saved", async () => {
+  const host = createTestHost();
+  addTestSession(host, "a", workspacePath);
+  const candidates = [
+    candidateOf(),
+    candidateOf({ key: "port", value: "80" }, "other"),
+    candidateOf({ value: "postgres" }, "later"),
+  ];
+  const recalled = () => host.workspaceMemory.selectReceipts({ workspacePath, prompt: "database port" });
+  for (const candidate of candidates) host.workspaceMemory.append(candidate);
+  const confirm = ({ receiptId }: { receiptId: string }) =>
+    host.confirmSemanticMemoryCandidate({ sessionId: "a", receiptId });
+  await confirm(candidates[0]!);
+  await confirm(candidates[1]!);
+
+  vi.spyOn(host, "saved").mockRejectedValueOnce(new Error("disk full"));
+  await expect(confirm(candidates[2]!)).rejects.toThrow("disk full");
+  expect(recalled().facts).toEqual(expect.arrayContaining(["database: sqlite", "port: 80"]));
+  await confirm(candidates[2]!);
+  expect(recalled()).toMatchObject({
+    conflict: null,
+    facts: expect.arrayContaining(["database: postgres", "port: 80"]),
+  });
+});

@@ -1,6 +1,7 @@
 // After a stop or a crash, what the model is told is what happened.
 import { expect, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { edit, running, startThread, write } from "../../permissions/approvals/approvals.fixture.ts";
 
 type Thread = Awaited<ReturnType<typeof startThread>>;
@@ -65,6 +66,27 @@ test.each([
   await thread.host.pauseSession(thread.sessionId);
   await thread.ask("What happened?", { text: "It was stopped." });
   expect(thread.toolResults()).toEqual([expect.stringMatching(/^printed$/m)]);
+});
+
+test.each([
+  ["a stop", (thread: Thread) => thread.host.pauseSession(thread.sessionId)],
+  ["a crash", (thread: Thread) => thread.restart()],
+])("the prompt after %s is told, once, the part of the answer that the user has read", async (_, interrupt) => {
+  const thread = await startThread({ files: { "a.txt": "alpha" } });
+  thread.gateway.scriptReplies(
+    { text: "Let me look.", ...calling("read_file", { path: "a.txt" }) },
+    { text: ["First alpha, ", "then ", "beta"], heldMidway: { piece: 3, until: never() } },
+  );
+  await thread.send("List them");
+  await eventually(() => expect(JSON.stringify(thread.session().taskTimeline)).toContain("First alpha, then"));
+  await interrupt(thread);
+  await thread.ask("Go on", { text: "beta, gamma." });
+  await thread.ask("Thanks", { text: "You are welcome." });
+  const told = ["Let me look.", "First alpha, then"].map((text) => timesTold(thread, text));
+  expect([told, JSON.stringify(thread.requests().at(-1))]).toEqual([
+    [1, 1],
+    expect.stringContaining("Your last answer was interrupted"),
+  ]);
 });
 
 test("a summary after a crash is made with the result of the command that ran", async () => {

@@ -6,6 +6,7 @@ import { dropInterruptedIntent } from "../../pause/continuation-check.ts";
 import { endPromptPause } from "../../pause/restart-submission.ts";
 import type { SettleStatus } from "../../queue/session-inbox.ts";
 import { submissionJobId } from "../agent-turn.ts";
+import { recordPartialAnswer } from "./partial-answer.ts";
 import { noteStoppedTurn } from "./stopped-note.ts";
 
 /** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
@@ -81,6 +82,7 @@ async function prepareToEnd(host: CorvantaBackendHost, submission?: SessionSubmi
   const { sessionId, turnMessageId, prompt, displayPrompt = prompt, attachments } = submission;
   host.showPrompt({ sessionId, turnMessageId }, submission, attachments);
   await host.recordTurnInput(sessionId, turnMessageId, displayPrompt, attachments);
+  recordPartialAnswer(host, sessionId, turnMessageId);
 }
 
 function submissionInWork(
