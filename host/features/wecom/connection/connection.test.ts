@@ -32,6 +32,10 @@ test("the agenda never waits for a client that hangs, and hears of a lost login 
   expect(calendar).toMatchObject({ source: "wecom_calendar", state: "connected", accountLabel: "练习账号" });
   expect(company.calls("auth.show")).toHaveLength(earlier);
 
+  // Being offline says nothing of the login, and asks for no other.
+  company.change({ faults: { "identity.whoami": "offline" } });
+  await expect(run.connection().connect()).rejects.toThrow("WECOM_STATUS_UNAVAILABLE");
+  expect(run.opened).toHaveLength(1);
   company.change({ faults: {}, loginsValidFrom: Date.now() });
   await expect(run.host.refreshAgendaSource(calendar!)).rejects.toThrow("AGENDA_SOURCE_DISCONNECTED");
   expect((await shown())[0]).toMatchObject({ state: "offline" });
