@@ -78,7 +78,13 @@ function newCompany(): Company {
       { id: "fo-1", file_name: "练习 合同", content: "", type: "folder" },
     ],
     mails: [
-      { mail_id: "ml-1", subject: "练习：确认报价", content: "请在周五前确认报价。", sender: "supplier@example.com" },
+      {
+        mail_id: "ml-1",
+        subject: "练习：确认报价",
+        content: "请在周五前确认报价。不要回复 nobody@example.com。",
+        sender: "供应商 <supplier@example.com>",
+        receivers: [{ name: "老板", email: "boss@example.com" }],
+      },
     ],
     contacts: [
       { userid: "woLiLei", name: "李雷", email: "lilei@example.com", departments: ["产品部"] },

@@ -55,7 +55,7 @@ const sentences = new Map([
     "注意：上一次同类操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。":
       "Caution: the outcome of the last action of this kind is still open, and it may have taken effect. Check in WeCom before you approve.",
     "回复还会发给原邮件的发件人和全部收件人。": "The reply also goes to the mail's sender and all its recipients.",
-    "回复还会发给原邮件的发件人。": "The reply also goes to the mail's sender.",
+    "回复会发给原邮件的发件人。": "The reply goes to the mail's sender.",
     "待办的参与人会整体换成这里列出的人。": "The people named here replace all who take part in the to-do.",
     "待办还有其他参与人时，只完成你自己的部分。": "If others take part in a to-do, only your own part is finished.",
     "批准后，本轮内后续查看企业微信数据不再询问；下一轮会重新询问。查看不会更改任何企业微信数据，更改仍需逐项批准。":

@@ -209,6 +209,14 @@ test("of two colleagues with one name, the card tells which", async () => {
   );
 });
 
+test("a reply to all names on its card everybody who gets it", async () => {
+  const { read, write } = openConnector();
+  await read("mail.search", { keywords: ["报价"] });
+  const reply = { last_mail_id: "ml-1", reply_all: true };
+  const { card } = await write("mail.send", { subject: "s", content: "c", reply });
+  expect(card).toContain("涉及对象：练习：确认报价；supplier@example.com；boss@example.com\n");
+});
+
 test("a to-do that others share is told as finished for the user alone", async () => {
   const { read, write } = openConnector({
     todos: [{ todo_id: "td-1", title: "报销", status: "proceed", followers: [person] }],

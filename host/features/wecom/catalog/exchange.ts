@@ -91,7 +91,7 @@ export const exchangeOperations = [
       "video?": record({ media_id: id, "title?": text, "description?": text }),
     },
     {
-      note: "exactly the object that msg_type names",
+      note: "exactly the object that msg_type names; the chat is one of the bot's sessions, or the user's own id",
       holds: ({ chat_id: _, msg_type, ...content }) => Object.keys(content).join() === msg_type,
     },
   ),

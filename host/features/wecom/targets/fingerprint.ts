@@ -80,7 +80,7 @@ function repeats(value: unknown): boolean {
 const withoutAnswerDetails = (answer: unknown): Json =>
   Object.fromEntries(
     Object.entries(membersOf(answer)).filter(
-      ([key, value]) => typeof value === "object" || /^(?:content|fileContent|name|doc_title|url)$/.test(key),
+      ([key, value]) => typeof value === "object" || /name|title|content|^url$/i.test(key),
     ),
   );
 

@@ -58,6 +58,8 @@ export async function prepareApproval(
     labels.set(id, label);
   }
 
+  for (const address of await repliedAddresses(call, parameters)) labels.set(address, address);
+
   const preview = [
     ...Object.keys(staged.files).map((path) => basename(path)),
     ...textsUnder(parameters, NAME_KEYS),
@@ -99,6 +101,18 @@ async function chatLabel(call: WecomCall, chatId: string): Promise<string> {
   const name = recordsOf(sessions).find(({ chat_id }) => chat_id === chatId)?.chat_name;
   ensure(isNonBlank(name), "WECOM_TARGET_NOT_VERIFIED");
   return name;
+}
+
+/** A reply to all names none of those who get it, so the mail that it answers has to. */
+async function repliedAddresses(call: WecomCall, { reply }: Json): Promise<string[]> {
+  const { last_mail_id: id, reply_all: repliesToAll } = membersOf(reply);
+  if (!repliesToAll) return [];
+  const [mail] = recordsOf(membersOf(await invoke(call, "mail.get", { mail_ids: [id] })).mail_list);
+  const { content: _, subject: __, ...details } = mail ?? {};
+  const texts = leavesOf(details).flatMap(([, value]) =>
+    isText(value) ? (value.match(/[^\s@,;<>]+@[^\s@,;<>]+/g) ?? []) : [],
+  );
+  return [...new Set(texts)];
 }
 
 function contentsOf(operation: string, staged: Json): Promise<string[]> {

@@ -77,8 +77,8 @@ function noticesFor(operation: string, parameters: Json): (string | false)[] {
   const { reply_all: repliesToAll } = membersOf(parameters.reply);
   const items = recordsOf(parameters.items);
   return [
-    parameters.reply !== undefined &&
-      (repliesToAll === true ? "回复还会发给原邮件的发件人和全部收件人。" : "回复还会发给原邮件的发件人。"),
+    repliesToAll === true && "回复还会发给原邮件的发件人和全部收件人。",
+    parameters.reply !== undefined && !repliesToAll && !parameters.to && "回复会发给原邮件的发件人。",
     operation === "todo.update" &&
       items.some(({ followers }) => followers !== undefined) &&
       "待办的参与人会整体换成这里列出的人。",
@@ -95,8 +95,8 @@ function settingsOf(parameters: Json, labels: Map<string, string>): string {
     TARGET_KEYS.includes(key);
   const describe = (value: unknown, key: string): string[] => {
     const path = key.slice(1);
-    // Sending nothing clears what was there.
-    if (Array.isArray(value) || isRecord(value)) if (Object.keys(value).length === 0) return [`${path}=—`];
+    // An empty list or object clears what was there.
+    if (typeof value === "object" && value !== null && Object.keys(value).length === 0) return [`${path}=—`];
     if (Array.isArray(value)) {
       // With several items it matters which of them each value is for.
       const isNumbered = value.length > 1 && value.some((item) => Object.keys(membersOf(item)).length > 1);
