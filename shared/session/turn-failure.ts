@@ -11,6 +11,10 @@ const words = {
     "zh-CN": ["大模型接口尚未配置", "请配置后重试"],
     "en-US": ["No model is set up yet", "Set one up, then try again."],
   },
+  signed_out: {
+    "zh-CN": ["你已退出账户，这个任务用的模型属于它", "请重新登录后继续。"],
+    "en-US": ["You signed out of the account whose model the task uses", "Sign in again, then go on."],
+  },
   timed_out: {
     "zh-CN": ["大模型接口连接超时", "请重试"],
     "en-US": ["The connection to the model timed out", "Please try again."],

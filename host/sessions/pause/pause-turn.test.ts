@@ -2,6 +2,7 @@ import { cpSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
+import { practiceKey } from "../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
@@ -113,4 +114,20 @@ test("steering that met a failing gateway goes on with its turn, and not as a tu
   await thread.resume();
   expect([thread.answer(), ...thread.statuses()]).toEqual(["Short.", "completed", "completed"]);
   expect(JSON.stringify(thread.requests().at(-1)).match(/Make it short/g)).toHaveLength(1);
+});
+
+test("a turn that signing out has paused says so, and goes on after the next sign-in", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "A" } });
+  const held = Promise.withResolvers<void>();
+  const reading = { ...calling("read_file", { path: "a.txt" }), heldUntil: held.promise };
+  thread.gateway.scriptReplies(reading, { text: "Read." });
+  await thread.send("Read it");
+  await expect.poll(() => thread.requests().length).toBe(1);
+  await thread.host.disconnectAccount();
+  held.resolve();
+  await thread.rested();
+  expect(thread.session().messages.at(-1)?.blocks).toMatchObject([{ kind: "failure", code: "signed_out" }]);
+  await thread.host.connectAccount({ apiKey: practiceKey, siteId: "production" });
+  await thread.resume();
+  expect(thread.answer()).toBe("Read.");
 });

@@ -1,11 +1,13 @@
 import { failureBlock } from "../../../shared/session/message-block.ts";
 import type { PromptPauseReason } from "../../../shared/session/queue/execution.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
 import { nowIso } from "../../core/clock.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { accountProviderId } from "../../velmora/account/account-records.ts";
 import { submissionJobId } from "../admission/agent-turn.ts";
 import { runtimeOfSession, type SessionOperation } from "../admission/session-operation.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
@@ -78,9 +80,12 @@ export async function pauseTurn(
   // After an approval the turn runs in the slot in which it waited; a paused one needs none.
   host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
 
+  const { providerId } = host.getSessionInbox(sessionId).get(submissionId)?.frozenRoute ?? {};
+  const isSignedOut = providerId === accountProviderId && host.accountAuth.mode !== "connected";
+  const cause: TurnFailure | undefined = isSignedOut && failure?.code === "no_model" ? { code: "signed_out" } : failure;
   const session = changeSession(host, sessionId, ({ messages }) => ({
     summary,
-    messages: [...messages, createMessage("system", notice, message, failure && [failureBlock(failure)])],
+    messages: [...messages, createMessage("system", notice, message, cause && [failureBlock(cause)])],
   }));
   host.upsertRecentSession(session, nowIso());
   // The pause holds also on a full disk; a failed save is tried again by itself.
