@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page as screen } from "vitest/browser";
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import { openPage } from "../../shell/fake-bridge.fixture.ts";
@@ -57,6 +57,18 @@ test("a pushed download beats the state being loaded and is announced once, also
   expect(isAnnounced()).toBe(true);
   push(snapshot({ phase: "installing" }));
   expect(isAnnounced()).toBe(false);
+});
+
+test("an update is not announced into the user's typing", () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const push = start();
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
+  push(snapshot());
+  vi.advanceTimersByTime(9_000);
+  expect(isAnnounced()).toBe(false);
+  vi.advanceTimersByTime(2_000);
+  expect(isAnnounced()).toBe(true);
 });
 
 test.each([

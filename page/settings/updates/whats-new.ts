@@ -27,6 +27,9 @@ interface AnnouncedUpdate {
   feedNotes: string | null;
 }
 
+/** A pause that long is no longer one between two words. */
+const typingPauseMs = 10_000;
+
 type Notes = { title?: string; nodes: Node[] } | "loading" | "unpublished" | "unavailable";
 
 /** Announces each downloaded update once, with its notes from the changelog. */
@@ -40,6 +43,9 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
   /** The identity of the update that is being asked for. */
   let requested: string | null = null;
   let hasFailed = false;
+  let lastKeyAt = Number.NEGATIVE_INFINITY;
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  document.addEventListener("keydown", () => (lastKeyAt = performance.now()), { capture: true });
 
   function render(): void {
     if (!shown) return;
@@ -63,6 +69,14 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
         </div>`,
       dialog,
     );
+  }
+
+  /** Never into the user's typing: the keys would go to the dialog. */
+  function announce(announced: AnnouncedUpdate): void {
+    clearTimeout(waiting);
+    const left = lastKeyAt + typingPauseMs - performance.now();
+    if (left <= 0) open(announced);
+    else waiting = setTimeout(() => announce(announced), left);
   }
 
   function open(announced: AnnouncedUpdate): void {
@@ -119,8 +133,9 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
     onSnapshot(snapshot) {
       const identity = updateIdentity(snapshot);
       if (shown && shown.identity !== identity) close();
+      clearTimeout(waiting);
       if (identity && snapshot.phase === "downloaded" && !seen.has(identity))
-        open({ identity, version: snapshot.availableVersion ?? "", feedNotes: snapshot.releaseNotes });
+        announce({ identity, version: snapshot.availableVersion ?? "", feedNotes: snapshot.releaseNotes });
     },
   };
 }
