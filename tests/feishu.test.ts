@@ -121,12 +121,13 @@ test("a link in a prompt is read into the knowledge sources, and a document is c
   );
   await page.keyboard.press("ControlOrMeta+N");
   await send(page, `/feishu-doc 把 ${url} 的摘要写成新文档`);
+  await page.getByText("等待你在浏览器中授权").waitFor();
   await approveInBrowser(3);
   await page.getByText("飞书 · 个人文档库").waitFor();
   expect(documents).toHaveLength(before);
   await button("允许一次").click();
   await page.getByText("摘要已经写好。").waitFor();
-  expect(documents.slice(before)).toMatchObject([{ content: "# 计划摘要\n\n十二月上线。\n" }]);
+  expect(documents.slice(before)).toMatchObject([{ content: "<title>计划摘要</title>\n\n十二月上线。\n" }]);
 
   feishu.behaviour.faults.set("docs +create", "dies after sending");
   walk.gateway.scriptReplies({ toolCalls: [{ name: "feishu_doc_create", input: { title: "第二篇", body: "正文" } }] });
