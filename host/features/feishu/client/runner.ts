@@ -1,8 +1,9 @@
 import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
-import type { ClientRunOptions } from "../../../core/programs/clients/run-client.ts";
+import type { ClientRun, ClientRunOptions } from "../../../core/programs/clients/run-client.ts";
 import { programThread } from "../../../core/programs/program-thread.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import { parseJson } from "../account-file.ts";
 import { invalidInput, profileError } from "../errors.ts";
 import { type AnswerOf, LARK_COMMAND_SCHEMAS, type LarkCommand, type LarkCommandSpec } from "./command-table.ts";
@@ -25,14 +26,25 @@ export interface LarkClient {
   executable(): Promise<string>;
 }
 
+interface LarkRunOptions extends Omit<ClientRunOptions, "env" | "maxOutputBytes"> {
+  signal: AbortSignal;
+}
+
 /** Every run has the same environment, and the same working folder unless its command reads a file from another. */
 export async function runLarkClient(
   { profile, executable }: LarkClient,
   words: readonly string[],
-  { cwd = profile.configRoot, ...options }: Omit<ClientRunOptions, "env" | "maxOutputBytes">,
-) {
+  { cwd = profile.configRoot, ...options }: LarkRunOptions,
+): Promise<ClientRun> {
+  const { signal } = options;
+  // A download goes on for the next run.
+  const path = await waitForAbortableProvider(executable(), signal).catch((error) => {
+    if (signal.aborted) return null;
+    throw error;
+  });
+  if (path === null) return { ending: "cancelled" };
   const limits = { env: sealedEnvironment(profile), maxOutputBytes: MAX_OUTPUT_BYTES };
-  return programThread.runClient(await executable(), words, { ...options, ...limits, cwd });
+  return programThread.runClient(path, words, { ...options, ...limits, cwd });
 }
 
 /** Runs the commands of the table, one process each. */

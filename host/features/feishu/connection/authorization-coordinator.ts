@@ -1,6 +1,6 @@
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
-import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
+import { LarkRefusal } from "../client/failure.ts";
 import { authenticationError } from "../errors.ts";
 import type { LarkConfigurationService } from "./configuration.ts";
 import type { FeishuConnectionService } from "./connection-service.ts";
@@ -34,11 +34,7 @@ export class FeishuAuthorizationCoordinator {
     const { stop, connects } = this.#generation;
     const signal = AbortSignal.any([stop.signal, this.#dependencies.lifetime]);
     return connects.run(key, () =>
-      // The client may still be downloading, which goes on for the next connect.
-      waitForAbortableProvider(
-        this.#enqueue(() => this.#authorize(key, signal)),
-        signal,
-      ).catch((error) => {
+      this.#enqueue(() => this.#authorize(key, signal)).catch((error) => {
         throw signal.aborted ? authenticationError("lark-authorization-cancelled") : error;
       }),
     );
@@ -58,7 +54,11 @@ export class FeishuAuthorizationCoordinator {
     // An attempt on disk is now one of a process that has ended, and would refuse this one until it expires.
     await connection.disconnect();
     try {
-      const actionId = await connection.authorizeDomains(domainKey, signal);
+      const actionId = await connection.authorizeDomains(domainKey, signal).catch(async (error) => {
+        if (!(error instanceof LarkRefusal && error.isUnsent)) throw error;
+        await configuration.configureAnew(signal);
+        return connection.authorizeDomains(domainKey, signal);
+      });
       const status = await connection.consumeAuthorizationAction(actionId, signal);
       signal.throwIfAborted();
       await onAuthorized(status);

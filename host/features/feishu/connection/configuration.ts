@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { mkdir } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import gateway from "../../../../resources/gateway.json" with { type: "json" };
 import { watchForLink } from "../../../core/programs/clients/printed-link.ts";
 import type { ClientRunOptions } from "../../../core/programs/clients/run-client.ts";
@@ -65,7 +65,14 @@ export class LarkConfigurationService {
     this.#configured = true;
   }
 
-  async #run(words: string[], options: Pick<ClientRunOptions, "timeoutMs" | "signal" | "onOutput">) {
+  /** For settings without the secret that the client keeps elsewhere, as after a move to another computer. */
+  async configureAnew(signal: AbortSignal): Promise<void> {
+    await rm(this.#client.profile.configRoot, { recursive: true, force: true });
+    this.#configured = false;
+    await this.ensureConfigured(signal);
+  }
+
+  async #run(words: string[], options: Pick<ClientRunOptions, "timeoutMs" | "onOutput"> & { signal: AbortSignal }) {
     const run = await runLarkClient(this.#client, words, options);
     if (run.ending === "exited") return run;
     throw configurationError(run.ending === "timeout" ? "lark-config-timeout" : "lark-config-process");

@@ -112,6 +112,15 @@ test("when the login runs out, the application's own tasks aren't taken for the 
   expect(await connect()).toMatchObject({ state: "connected" });
 });
 
+test("settings that have lost their secret, as on another computer, are made anew", async () => {
+  const { feishu, browser, connect, disconnect } = await openFeishuAgenda();
+  await connect();
+  await disconnect();
+  feishu.company.logins = {};
+  expect(await connect()).toMatchObject({ state: "connected" });
+  expect(browser.opened.filter((link) => link.includes("/page/launcher"))).toHaveLength(2);
+});
+
 test("a connect that waits for the browser can be cancelled", async () => {
   const { host, feishu, browser, connect } = await openFeishuAgenda();
   browser.approves = false;
