@@ -28,8 +28,9 @@ test("a key that names no page is refused", async () => {
   await expect(load(new Response(""), "constructor")).rejects.toThrow("Invalid documentation page");
 });
 
-test("every page of the table ships", async () => {
-  const service = createDocumentationService({ fetchImpl: createShippedDocumentation("resources/documentation") });
+test.each(["zh-CN", "en-US"] as const)("every page of the table ships in %s", async (language) => {
+  const fetchImpl = createShippedDocumentation("resources/documentation", () => language);
+  const service = createDocumentationService({ fetchImpl });
   for (const page of Object.keys(DOCUMENTATION_PAGES))
     expect(await service.load(page)).toMatchObject({ page, status: "ready" });
 });

@@ -38,7 +38,7 @@ export interface PageRequestServices {
 export function answerPageRequests(door: RequestDoor, services: PageRequestServices): void {
   answerDesktopRequests(door, services);
   answerWorkspaceRequests(door, services.host);
-  answerDocumentationRequests(door, services.desktop);
+  answerDocumentationRequests(door, services.desktop, () => services.host.preferences.language);
   answerAttachmentRequests(door, services);
   answerArtifactRequests(door, services);
   answerUpdateRequests(door, services.updates, services.mainWindow.sendToPage);

@@ -7,6 +7,7 @@ import {
 } from "../../../shared/window/documentation-pages.ts";
 import { selectControl } from "../../controls/choice.ts";
 import { documentationTitle } from "../../texts/documentation-titles.ts";
+import { languageWatch } from "../../texts/texts.ts";
 import { button, iconButton } from "../surface/layout.ts";
 import { t } from "./texts.ts";
 import { loadThemedFrame } from "./themed-frame.ts";
@@ -15,7 +16,7 @@ export interface DocumentationPanel {
   /** Ignores a key that names no page. */
   open(page: string, opener?: HTMLElement): void;
   close(): void;
-  /** Draws the panel's own texts again. */
+  /** Draws the panel again, and loads its page anew once the language has changed. */
   render(): void;
 }
 
@@ -44,7 +45,11 @@ export function createDocumentationPanel(
     close();
   });
 
+  /** The page itself comes anew, since the host writes it in the window's language. */
+  const followLanguage = languageWatch(() => panel.hidden || open(current));
+
   function render(): void {
+    followLanguage();
     if (panel.hidden) return;
     panel.ariaLabel = t("name");
     panel.ariaBusy = String(phase === "loading");

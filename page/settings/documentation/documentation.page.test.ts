@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { page as screen, userEvent } from "vitest/browser";
 import type { DocumentationPageKey, DocumentationPageResult } from "../../../shared/window/documentation-pages.ts";
+import { setLanguage } from "../../texts/texts.ts";
 import { createDocumentationPanel } from "./documentation-panel.ts";
 
 const answer = (page: DocumentationPageKey, status: "ready" | "unavailable"): DocumentationPageResult => ({
@@ -24,4 +25,19 @@ test("the answer for a page that was left is dropped, and Escape leads back to t
 
   await userEvent.keyboard("{Escape}");
   expect(document.activeElement).toBe(opener);
+});
+
+test("the page comes anew in a language that is chosen while it is shown", () => {
+  const requested: string[] = [];
+  const panel = createDocumentationPanel(async (page) => {
+    requested.push(page);
+    return answer(page, "unavailable");
+  });
+  panel.open("skills");
+  panel.render();
+  setLanguage("en-US");
+  onTestFinished(() => setLanguage("zh-CN"));
+  panel.render();
+  expect(requested).toEqual(["skills", "skills"]);
+  panel.close();
 });

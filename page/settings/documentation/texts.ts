@@ -2,7 +2,7 @@ import { defineTexts } from "../../texts/texts.ts";
 
 export const t = defineTexts({
   name: { "zh-CN": "官方文档", "en-US": "Documentation" },
-  caption: { "zh-CN": "Corvanta 官方文档", "en-US": "Corvanta documentation (in Chinese)" },
+  caption: { "zh-CN": "Corvanta 官方文档", "en-US": "Corvanta documentation" },
   refresh: { "zh-CN": "刷新文档", "en-US": "Reload the page" },
   close: { "zh-CN": "关闭文档", "en-US": "Close the documentation" },
   pages: { "zh-CN": "全部文档", "en-US": "All pages" },

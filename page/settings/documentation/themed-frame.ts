@@ -1,11 +1,11 @@
 import {
   DOCUMENTATION_FRAME_NAME,
   DOCUMENTATION_ORIGIN,
-  DOCUMENTATION_PAGES,
   DOCUMENTATION_THEME_MESSAGE,
   type DocumentationPageKey,
   documentationAddress,
 } from "../../../shared/window/documentation-pages.ts";
+import { documentationTitle } from "../../texts/documentation-titles.ts";
 
 /**
  * Adds a hidden frame with the page to `parent`, and resolves with it once it has loaded and wears the window's theme, so
@@ -18,7 +18,7 @@ export async function loadThemedFrame(
 ): Promise<HTMLIFrameElement> {
   const frame = document.createElement("iframe");
   frame.name = DOCUMENTATION_FRAME_NAME;
-  frame.title = DOCUMENTATION_PAGES[page].title;
+  frame.title = documentationTitle(page);
   frame.sandbox.add("allow-scripts", "allow-same-origin");
   frame.referrerPolicy = "no-referrer";
   frame.hidden = true;
