@@ -29,4 +29,5 @@ export function closeMenusAndSurfaces(): void {
   syncShellChrome();
 }
 
+export const showNotAvailable = (): void => showToast(t("notAvailableHere"));
 export const showComingSoon = (): void => showToast(t("comingSoon"));

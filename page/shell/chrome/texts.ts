@@ -32,6 +32,7 @@ export const t = defineTexts({
   "menu.open-logs": { "zh-CN": "日志与恢复", "en-US": "Logs and recovery" },
   "menu.sign-out": { "zh-CN": "退出登录", "en-US": "Sign out" },
   "menu.sign-out.detail": { "zh-CN": "清除 Velmora 凭据", "en-US": "Clears the Velmora key" },
+  notAvailableHere: { "zh-CN": "此处不可用", "en-US": "Not available here" },
   comingSoon: { "zh-CN": "即将推出", "en-US": "Coming Soon" },
 
   "palette.search": { "zh-CN": "搜索命令、对话和应用", "en-US": "Search commands, chats and apps" },

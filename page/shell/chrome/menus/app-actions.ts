@@ -8,7 +8,7 @@ import { type PageState, state } from "../../state.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace } from "../../threads/workspaces.ts";
 import { reloadWorkbenchPreservingComposerDraft } from "../keys/reload.ts";
-import { openSecondarySurface, showComingSoon } from "../navigation.ts";
+import { openSecondarySurface, showNotAvailable } from "../navigation.ts";
 import { neighbours } from "../neighbours.ts";
 import { openPage } from "../panels/documentation.ts";
 import { nextAgentOfficeRailState, toggledRail } from "../rail/right-rail.ts";
@@ -47,9 +47,9 @@ const appActions: Record<AppMenuAction, () => unknown> = {
   copy: () => runEditingCommand("copy"),
   paste: () => runEditingCommand("paste"),
   "select-all": () => runEditingCommand("selectAll"),
-  "window-minimize": showComingSoon,
-  "window-maximize": showComingSoon,
-  "window-close": showComingSoon,
+  "window-minimize": showNotAvailable,
+  "window-maximize": showNotAvailable,
+  "window-close": showNotAvailable,
   "open-documentation-faq": () => openPage("faq", document.body),
   "sign-out": () => neighbours.signOut(),
 };

@@ -4,7 +4,7 @@ import { state } from "../../state.ts";
 import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { handleOpenWorkspace } from "../../threads/workspaces.ts";
 import { toggleAgentOffice } from "../menus/app-actions.ts";
-import { openSecondarySurface, showComingSoon } from "../navigation.ts";
+import { openSecondarySurface, showNotAvailable } from "../navigation.ts";
 import { setActiveView } from "../views.ts";
 
 const targets = {
@@ -15,7 +15,7 @@ const targets = {
   "view-editor": () => setActiveView("editor"),
   "surface-settings": () => openSecondarySurface("settings"),
   "surface-skills": () => openSecondarySurface("skills"),
-  "surface-automation": showComingSoon,
+  "surface-automation": showNotAvailable,
   "surface-model-account"() {
     state.settingsSection = "models";
     openSecondarySurface("settings");
