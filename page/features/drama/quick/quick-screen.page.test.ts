@@ -117,6 +117,21 @@ test("a shot that was refused can be changed, and is then ordered anew as it is 
   expect(state.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), false);
 });
 
+test("another subtitle costs a finished film only another joining", async () => {
+  const film = inProduction(quickFilm(), "delivered");
+  const generationAttempts = film.shots.map((shot) => attemptAt(shot, "succeeded"));
+  const shots = film.shots.map((shot) => ({ ...shot, subtitle: "换一句" }));
+  const delivery = { ...film.delivery, status: "draft" as const, outputUri: "/films/final.mp4" };
+  const { state } = openQuick({
+    projects: [{ ...film, shots, generationAttempts, delivery }],
+    currentProjectId: "film",
+  });
+  await userEvent.click(button("重新合成"));
+  await userEvent.click(button("合成成片"));
+  expect(state.billing!.quote).not.toHaveBeenCalled();
+  expect(state.onConfirm).toHaveBeenCalledOnce();
+});
+
 const film = quickFilm();
 const script = (status: "running" | "failed") => ({
   ...{ id: "task", kind: "script" as const, episodeId: "episode-1", status, errorMessage: "没有写完" },

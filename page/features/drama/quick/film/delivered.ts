@@ -1,13 +1,15 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { DramaProjectDocument, DramaShot } from "../../../../../shared/drama/project-records.ts";
 import { dramaRatio, latestAttempt } from "../../../../../shared/drama/reading-rules.ts";
-import { quickShots } from "../../../../../shared/drama/shots-to-generate.ts";
+import { isQuickFilmEdited, quickShots, shotsToGenerate } from "../../../../../shared/drama/shots-to-generate.ts";
 import { icon } from "../../../../controls/icon.ts";
 import { dramaAction } from "../../look/action.ts";
+import { dramaNote } from "../../look/screen.ts";
 import { shotFrame } from "../../look/shot-frame.ts";
 import type { DramaContinuation } from "../../studio/screens.ts";
 import { dismissHint, hint } from "../hints.ts";
 import type { QuickScreen } from "../quick-screen.ts";
+import { confirmGeneration } from "./confirm-generation.ts";
 import { filmStyle } from "./film-style.ts";
 import { filmHead } from "./head.ts";
 import { clipPicture, filmPlayer, openMedia } from "./local-film.ts";
@@ -33,6 +35,7 @@ export function deliveredScreen(screen: QuickScreen, film: DramaProjectDocument)
       <aside>
         <div class="facts">
           <p class="drama-done">${icon("circle-check")}${t("delivered.mark")}</p>
+          ${editedSince(screen, film)}
           <h2>${t("seconds", { count: film.timeline.durationMs / 1000 })}</h2>
           <p>${t("film.facts", { ratio: dramaRatio(film) })}</p>
           <p>${t("film.files")}</p>
@@ -41,6 +44,17 @@ export function deliveredScreen(screen: QuickScreen, film: DramaProjectDocument)
       </aside>
     </div>
   </section>`;
+}
+
+/** The film is from before the user's changes, and wasn't exported again in professional mode. */
+function editedSince(screen: QuickScreen, film: DramaProjectDocument): TemplateResult | typeof nothing {
+  if (film.delivery.status !== "draft" || !isQuickFilmEdited(film)) return nothing;
+  const count = shotsToGenerate(film).length;
+  return html`${dramaNote(t("delivered.edited"))}
+  ${dramaAction({
+    ...{ label: count === 0 ? t("progress.join") : t("review.confirm", { count }), icon: "refresh" },
+    run: () => confirmGeneration(screen, film),
+  })}`;
 }
 
 function filmFiles(screen: QuickScreen, path: string): TemplateResult {

@@ -81,6 +81,10 @@ export const t = defineTexts({
   },
 
   "delivered.mark": { "zh-CN": "成片已保存", "en-US": "Film saved" },
+  "delivered.edited": {
+    "zh-CN": "镜头或字幕在合成后有修改。",
+    "en-US": "Shots or subtitles were changed since it was joined.",
+  },
   professional: { "zh-CN": "继续专业制作", "en-US": "Continue in professional mode" },
   extend: { "zh-CN": "扩写本集", "en-US": "Extend this episode" },
   "extend.note": { "zh-CN": "在已有镜头后继续剧情", "en-US": "Continue the story after these shots" },
