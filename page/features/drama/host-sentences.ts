@@ -116,7 +116,7 @@ const sentences: Readonly<Record<string, Sentence>> = {
 const patterns: readonly (readonly [RegExp, string])[] = [
   [
     /^镜头 (\d+) 的片段无法使用.*/,
-    "The clip of shot $1 can't be used, and can't be fetched again. Generate this shot again in professional mode, then come back here and join the film.",
+    "The clip of shot $1 can't be used, and can't be fetched again. Check the connection and join the film again, or generate this shot again.",
   ],
   [
     /^(.+)的设定已更新，请检查镜头连续性。.*/,

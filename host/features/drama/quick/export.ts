@@ -1,3 +1,4 @@
+import { brokenClipMessage } from "../../../../shared/drama/broken-clip.ts";
 import type { DramaProjectDocument, DramaQuickProduction } from "../../../../shared/drama/project-records.ts";
 import type { InDramaProject } from "../../../../shared/drama/requests.ts";
 import { sameShots } from "../../../../shared/drama/same-shot.ts";
@@ -75,9 +76,7 @@ function restoreDelivered(project: DramaProjectDocument, { deliveryId, snapshot 
 
 /** Joining the same clips again never helps a broken one. */
 const reasonOf = (error: unknown) =>
-  error instanceof BrokenTakeError
-    ? `镜头 ${error.shotNumber} 的片段无法使用，也无法重新下载。请在专业制作中重新生成这个镜头，再回到这里重新合成。`
-    : "成片导出失败，请重试导出。";
+  error instanceof BrokenTakeError ? brokenClipMessage(error.shotNumber) : "成片导出失败，请重试导出。";
 
 /** True if the user has made the shot again since, as a broken clip asks for. The film then takes the new clip. */
 function replaceBrokenTake(

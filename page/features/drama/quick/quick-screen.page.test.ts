@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { brokenClipMessage } from "../../../../shared/drama/broken-clip.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import { attemptAt, quickFilm } from "./quick-film.fixture.ts";
@@ -115,6 +116,23 @@ test("a shot that was refused can be changed, and is then ordered anew as it is 
   await userEvent.click(button("确认生成 · 1 个镜头"));
   await userEvent.click(button("确认生成"));
   expect(state.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), false);
+});
+
+test("a clip that is gone for good can be made again where the film waits for it, once", async () => {
+  const film = inProduction(quickFilm(), "delivery_failed");
+  const [, second] = film.shots;
+  const lost = attemptAt(second!, "succeeded", { takeId: "lost" });
+  const production = { ...film.quickProduction!, selectedTakeIds: ["lost"], errorMessage: brokenClipMessage(2) };
+  const stopped = { ...film, generationAttempts: [lost], quickProduction: production };
+  const onRemakeClip = vi.fn();
+  const { state, draw } = openQuick({ projects: [stopped], currentProjectId: "film", onRemakeClip });
+  await userEvent.click(button("重新生成镜头 2"));
+  expect(onRemakeClip).toHaveBeenCalledExactlyOnceWith(second!.id);
+  const made = attemptAt(second!, "succeeded", { id: "next", takeId: "next" });
+  state.projects = [{ ...stopped, generationAttempts: [lost, made] }];
+  draw();
+  await expect.element(button("重新生成镜头 2")).not.toBeInTheDocument();
+  await expect.element(button("重新合成")).toBeEnabled();
 });
 
 test("another subtitle costs a finished film only another joining", async () => {

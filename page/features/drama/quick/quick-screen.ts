@@ -85,6 +85,8 @@ export interface QuickScreenOptions {
   onConfirm(project: Project, retry?: boolean): Promise<Project>;
   /** Resolves when the film is joined, or has failed again. */
   onRetryDelivery(project: Project): Promise<Project>;
+  /** Orders another clip of a shot, after the user has seen its price. */
+  onRemakeClip?(shotId: string): void;
   onSaveShotEdits?(project: Project, edits: ShotEdit[]): Promise<Project>;
   onRenameProject?(project: Project, title: string): Promise<Project>;
 }

@@ -56,6 +56,7 @@ export function renderQuick(workspace: DramaWorkspace, container: HTMLElement): 
     onPlan: (project) => writeShots(workspace, project),
     onConfirm: (project, retry) => startProduction(workspace, project, retry),
     onRetryDelivery: (project) => joinFilm(workspace, project),
+    onRemakeClip: (shotId) => void workspace.screens.generate(workspace, [shotId], true),
     onSaveShotEdits: (project, edits) => saveShotEdits(workspace, project, edits),
     onRenameProject: (project, title) => renameFilm(workspace, project, title),
   });

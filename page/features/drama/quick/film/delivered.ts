@@ -4,7 +4,6 @@ import { dramaRatio, latestAttempt } from "../../../../../shared/drama/reading-r
 import { isQuickFilmEdited, quickShots, shotsToGenerate } from "../../../../../shared/drama/shots-to-generate.ts";
 import { icon } from "../../../../controls/icon.ts";
 import { dramaAction } from "../../look/action.ts";
-import { dramaNote } from "../../look/screen.ts";
 import { shotFrame } from "../../look/shot-frame.ts";
 import type { DramaContinuation } from "../../studio/screens.ts";
 import { dismissHint, hint } from "../hints.ts";
@@ -35,10 +34,10 @@ export function deliveredScreen(screen: QuickScreen, film: DramaProjectDocument)
       <aside>
         <div class="facts">
           <p class="drama-done">${icon("circle-check")}${t("delivered.mark")}</p>
-          ${editedSince(screen, film)}
           <h2>${t("seconds", { count: film.timeline.durationMs / 1000 })}</h2>
           <p>${t("film.facts", { ratio: dramaRatio(film) })}</p>
           <p>${t("film.files")}</p>
+          ${editedSince(screen, film)}
         </div>
         ${filmFiles(screen, path)} ${waysOn(screen)}
       </aside>
@@ -50,11 +49,13 @@ export function deliveredScreen(screen: QuickScreen, film: DramaProjectDocument)
 function editedSince(screen: QuickScreen, film: DramaProjectDocument): TemplateResult | typeof nothing {
   if (film.delivery.status !== "draft" || !isQuickFilmEdited(film)) return nothing;
   const count = shotsToGenerate(film).length;
-  return html`${dramaNote(t("delivered.edited"))}
-  ${dramaAction({
-    ...{ label: count === 0 ? t("progress.join") : t("review.confirm", { count }), icon: "refresh" },
-    run: () => confirmGeneration(screen, film),
-  })}`;
+  return html`<p>${t("delivered.edited")}</p>
+    <div class="drama-buttons">
+      ${dramaAction({
+        ...{ label: count === 0 ? t("progress.join") : t("review.confirm", { count }), icon: "refresh" },
+        run: () => confirmGeneration(screen, film),
+      })}
+    </div>`;
 }
 
 function filmFiles(screen: QuickScreen, path: string): TemplateResult {

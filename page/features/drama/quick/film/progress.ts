@@ -1,4 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { brokenClipNumber } from "../../../../../shared/drama/broken-clip.ts";
+import { isDramaGenerationUnderWay } from "../../../../../shared/drama/generation-records.ts";
 import type { DramaProjectDocument, DramaQuickStatus, DramaShot } from "../../../../../shared/drama/project-records.ts";
 import { latestAttempt } from "../../../../../shared/drama/reading-rules.ts";
 import { isQuickFilmEdited, quickShots, shotsToGenerate } from "../../../../../shared/drama/shots-to-generate.ts";
@@ -26,6 +28,8 @@ export function progressScreen(screen: QuickScreen, film: DramaProjectDocument):
   const shots = quickShots(film);
   const statusOf = ({ id }: DramaShot) => latestAttempt(film, id)?.status;
   const ready = shots.filter((shot) => statusOf(shot) === "succeeded").length;
+  const isReasonPast = brokenClipNumber(errorMessage) !== undefined && !brokenShot(film);
+  const failure = status === "delivery_failed" && !isReasonPast ? errorMessage : undefined;
   // The last missing shots may have been made on the canvas.
   const isToBeJoined = status === "awaiting_retry" && nextOrder(film).count === 0;
   return html`<section class="drama-quick-progress">
@@ -34,7 +38,7 @@ export function progressScreen(screen: QuickScreen, film: DramaProjectDocument):
       <h2>${t(isToBeJoined ? "progress.delivery_failed" : `progress.${status}`)}</h2>
       <progress class="progress" aria-label=${t("progress.bar")} max="4" value=${status === "assembling" ? 3.5 : ready}></progress>
       ${status === "generating" || status === "assembling" ? dramaNote(t("progress.note")) : nothing}
-      ${status === "delivery_failed" && errorMessage ? dramaNote(dramaAuthoringErrorMessage(errorMessage), "danger") : nothing}
+      ${failure ? dramaNote(dramaAuthoringErrorMessage(failure), "danger") : nothing}
     </div>
     <div class="drama-shots" style=${filmStyle(film)}>
       ${shots.map((shot, index) => {
@@ -64,14 +68,38 @@ function nextStep(screen: QuickScreen, film: DramaProjectDocument, status: Drama
   }
   if (status !== "delivery_failed") return nothing;
   const joining = screen.joining?.filmId === film.id ? screen.joining : undefined;
+  const broken = brokenShot(film);
+  const isMakingClip = broken && isDramaGenerationUnderWay(latestAttempt(film, broken.id)?.status);
   const join = dramaAction({
     ...{ label: t("progress.join"), icon: "refresh", kind: "primary", large: true, busy: joining?.isRunning },
+    disabled: isMakingClip,
     marks: { "data-drama-quick-retry": "delivery" },
     run: () => void joinAgain(screen, film),
   });
   return html`<footer class="drama-next">
-    ${joining?.error ? dramaNote(joining.error, "danger") : html`<p><small>${t("progress.join.note")}</small></p>`} ${join}
+    ${joining?.error ? dramaNote(joining.error, "danger") : html`<p><small>${t("progress.join.note")}</small></p>`}
+    ${broken ? remakeClip(screen, film, broken, isMakingClip) : nothing} ${join}
   </footer>`;
+}
+
+/** The shot whose clip keeps the film from being joined, until it has another clip. */
+function brokenShot(film: DramaProjectDocument): DramaShot | undefined {
+  const { errorMessage, selectedTakeIds } = film.quickProduction!;
+  const shot = quickShots(film)[(brokenClipNumber(errorMessage) ?? 0) - 1];
+  const latest = shot && latestAttempt(film, shot.id);
+  const isReplaced = latest?.status === "succeeded" && !selectedTakeIds.includes(latest.takeId ?? "");
+  return isReplaced ? undefined : shot;
+}
+
+/** The user sees its price first. The next joining takes the new clip. */
+function remakeClip({ options }: QuickScreen, film: DramaProjectDocument, shot: DramaShot, busy?: boolean): unknown {
+  const { onRemakeClip } = options;
+  const number = quickShots(film).indexOf(shot) + 1;
+  if (!onRemakeClip) return nothing;
+  return dramaAction({
+    ...{ label: t("progress.remake", { number }), icon: "sparkles", large: true, busy },
+    run: () => onRemakeClip(shot.id),
+  });
 }
 
 /** What a film with failed shots goes on with: the shots as they were approved, or as the user has changed them since. */

@@ -75,6 +75,7 @@ export const t = defineTexts({
   },
   "progress.joinFirst": { "zh-CN": "合成成片", "en-US": "Join the film" },
   "progress.join": { "zh-CN": "重新合成", "en-US": "Join again" },
+  "progress.remake": { "zh-CN": "重新生成镜头 {number}", "en-US": "Generate shot {number} again" },
   "progress.join.note": {
     "zh-CN": "仅重新合成，不创建新的视频生成任务。",
     "en-US": "This only joins the clips again. No new video is ordered.",
