@@ -33,7 +33,8 @@ export function practiceReply(request: ModelRequest): ModelReply {
 }
 
 /** The lines around a tool's output that are meant for a model. */
-const wrapping = /^.* completed\.\s*(?:Output:\n)?(?:DocumentEvidence: .*\s*)?|\s*Evidence: evidence_ref=\S+\s*$/g;
+const wrapping =
+  /^.* completed\.\s*(?:Output:\n)?(?:DocumentEvidence: .*\s*)?|\s*Evidence: evidence_ref=\S+\s*(?:The text above is .*)?$/g;
 
 function report({ tool, subject }: Wish, result: string, texts: PracticeTexts): string {
   if (/^.*: file_not_found:/.test(result)) return texts.notFound(code(subject));
