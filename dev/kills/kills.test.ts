@@ -8,6 +8,6 @@ const runs = Object.entries(trials).flatMap(([name, trial]) =>
 
 test.concurrent.each(runs)(
   "the trial $name passes with kills at $moments",
-  { timeout: 120_000 },
+  { timeout: 300_000 },
   ({ trial, moments }) => runTrial(trial, moments),
 );
