@@ -40,9 +40,11 @@ export const meetingMembers = {
   meetingLibraryRename: asking<InMeeting & { newName: string }, Named>("library-rename"),
   meetingLibraryDelete: asking<InMeeting>("library-delete"),
   meetingLibraryImport: asking<AudioImport, Named>("library-import"),
-  meetingLibraryReadAudio: asking<InMeeting & { file: string }, { bytes: Uint8Array<ArrayBuffer>; mimeType: string }>(
-    "library-read-audio",
-  ),
+  /** Where the page plays the file or reads it part by part: an hour of sound is too long for an answer. */
+  meetingLibraryReadAudio: asking<
+    InMeeting & { file: string },
+    { address: string; sizeBytes: number; mimeType: string }
+  >("library-read-audio"),
 
   meetingLiveTranscribe: asking<LiveChunk, { text: string }>("live-transcribe"),
   meetingTranscribe: asking<TranscribeRequest, TranscribedRecording>("transcribe"),

@@ -1,6 +1,9 @@
 import type { Route } from "playwright-core";
 import { ownAddress, schemeOrigin } from "./addresses.ts";
 
+/** The browser ends the connection, and the application with it, at a message of 100 MB; this is one in base 64. */
+const MOST_BYTES = 70 * 1024 * 1024;
+
 export type Respond = (request: Request) => Promise<Response> | Response;
 
 /** Answers an intercepted request with what the handler of its scheme responds. */
@@ -19,11 +22,15 @@ export async function answerWith(
   const asked = route.request();
   const headers = Object.entries(asked.headers()).filter(([name]) => !name.startsWith(":"));
   const body = asked.postDataBuffer() as Uint8Array<ArrayBuffer> | null;
-  const response = await answerOrFailure(respond, new Request(address, { method: asked.method(), headers, body }));
+  const request = new Request(address, { method: asked.method(), headers, body });
+  const response = await answerOrFailure(respond, request);
+  const content = Buffer.from(await response.arrayBuffer());
+  const isTooLong = content.length > MOST_BYTES;
+  if (isTooLong) console.error(`${request.url} is too long to be served whole: ${content.length} bytes`);
   await route.fulfill({
-    status: response.status,
+    status: isTooLong ? 413 : response.status,
     headers: withServedOrigins(Object.fromEntries(response.headers), schemes),
-    body: Buffer.from(await response.arrayBuffer()),
+    body: isTooLong ? "" : content,
   });
 }
 

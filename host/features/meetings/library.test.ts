@@ -116,6 +116,16 @@ test("nothing outside a meeting's own folder is read, moved or deleted", async (
     error: "非法的文件名",
   });
 
+  const { address } = succeeded(await library.readAudio({ meetingDir, file: "segment-001.mp3" }));
+  const served = async (url: string) => {
+    const response = await library.serveAudio(new Request(url, { headers: { range: "bytes=1-2" } }));
+    return [response.status, (await response.arrayBuffer()).byteLength];
+  };
+  expect(await served(address)).toEqual([206, 2]);
+  for (const outside of ["../segment-001.mp3", "..%2Fsegment-001.mp3", "recording.json"])
+    expect(await served(address.replace(/[^/]*$/, outside))).toEqual([404, 0]);
+  expect(await served(address.replace(/[0-9a-f-]{36}/, "guessed"))).toEqual([404, 0]);
+
   symlinkSync(meetingDir, join(library.root, "link"));
   mkdirSync(join(library.root, "damaged"));
   writeFileSync(join(library.root, "damaged", "recording.json"), '{"startedAt":"2025"}');

@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { MEETING_AUDIO_PREFIX } from "../../../shared/meetings/audio-formats.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
 import { createMeetingDiagnostics, type MeetingLog } from "./diagnostics.ts";
@@ -36,6 +37,7 @@ export const meetings: Subject<MeetingsState, typeof operations> = {
   operations,
   createState: createMeetingsState,
   answer: answerMeetingRequests,
+  serve: { [MEETING_AUDIO_PREFIX]: ({ meetingLibrary }, request) => meetingLibrary.serveAudio(request) },
   busy: ({ meetingTranscriptions }) =>
     meetingTranscriptions.size > 0 && { "zh-CN": "正在转写会议录音", "en-US": "A meeting is being transcribed" },
   dispose: { others: ({ meetingRecordings }) => void meetingRecordings.closeAll() },

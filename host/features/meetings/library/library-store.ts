@@ -1,7 +1,8 @@
+import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { lstat, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
-import { MAX_AUDIO_BYTES } from "../../../../shared/meetings/audio-formats.ts";
+import { MAX_AUDIO_BYTES, MEETING_AUDIO_PREFIX } from "../../../../shared/meetings/audio-formats.ts";
 import {
   type AudioImport,
   type InMeeting,
@@ -10,6 +11,7 @@ import {
 } from "../../../../shared/meetings/records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { respondWithFile } from "../../../core/http/file-response.ts";
 import { recoverFile } from "../../../core/storage/damaged-files.ts";
 import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
@@ -57,6 +59,8 @@ export function createMeetingLibraryStore(
   log: MeetingLog,
   isRecordingInto: (meetingDir: string) => boolean,
 ) {
+  /** Foreign pages in the same browser must not be able to guess where a recording lies. */
+  const audioAddress = `${MEETING_AUDIO_PREFIX}${randomUUID()}/`;
   const logAs = (kind: string, payload?: object) => (error: string) => log(kind, { ...payload, error });
 
   async function entryOf(name: string): Promise<MeetingLibraryEntry> {
@@ -124,17 +128,33 @@ export function createMeetingLibraryStore(
     return {};
   }
 
-  async function readAudio(meetingDir: string, file: string) {
-    const path = requireSegmentPath(requireMeetingDir(root, meetingDir), file);
+  async function readAudio(requestedDir: string, file: string) {
+    const meetingDir = requireMeetingDir(root, requestedDir);
+    const path = requireSegmentPath(meetingDir, file);
     const stats = await unlessMissing(lstat(path));
     if (!stats?.isFile()) throw new Refusal("音频文件不存在");
     if (stats.size > MAX_AUDIO_BYTES) throw new Refusal("音频文件过大，请在文件夹中播放");
     const manifest = await readRecordingSidecar(meetingDir).catch(() => null);
-    const { buffer, byteOffset, length } = await readFile(path);
     return {
-      bytes: new Uint8Array(buffer, byteOffset, length),
+      address: `${audioAddress}${encodeURIComponent(basename(meetingDir))}/${file}`,
+      sizeBytes: stats.size,
       mimeType: manifest?.mimeType ?? requireAudioType(file),
     };
+  }
+
+  /** Answers at the addresses that `readAudio` gives. */
+  async function serveAudio(request: Request): Promise<Response> {
+    const headers = { "access-control-allow-origin": "*" };
+    try {
+      if (!request.url.startsWith(audioAddress)) throw new Refusal("非法的音频地址");
+      const [name = "", file = ""] = request.url.slice(audioAddress.length).split("/").map(decodeURIComponent);
+      const path = requireSegmentPath(requireMeetingDir(root, join(root, name)), file);
+      if (!(await lstat(path)).isFile()) throw new Refusal("音频文件不存在");
+      return await respondWithFile(path, request, { ...headers, "content-type": requireAudioType(file) });
+    } catch {
+      // The player only needs to know that there is nothing to play.
+      return new Response("", { status: 404, headers });
+    }
   }
 
   async function importAudio({ fileName: path, bytes, lastModified = 0 }: AudioImport) {
@@ -199,6 +219,7 @@ export function createMeetingLibraryStore(
         () => readAudio(meetingDir, file),
         logAs("library_read_audio_error", { meetingDir, file }),
       ),
+    serveAudio,
     importAudio: (request: AudioImport) =>
       resultOf(
         "导入音频失败：",

@@ -41,7 +41,7 @@ export async function prepareFileChunks(
     if (isCancelled()) break;
     const read = await api.meetingLibraryReadAudio({ meetingDir, file });
     if (!read.ok) throw new Error(read.error);
-    const samples = await decodeToMono(new Blob([read.bytes], { type: read.mimeType }));
+    const samples = await decodeToMono(await fetchInParts(read));
     const beforeMs = chunks.at(-1)?.endMs ?? 0;
     for (const { startSec, endSec } of planFileChunks(samples.length / SAMPLE_RATE)) {
       const audio = encodeWavPcm16(
@@ -52,6 +52,24 @@ export async function prepareFileChunks(
     }
   }
   return chunks;
+}
+
+interface ServedAudio {
+  address: string;
+  sizeBytes: number;
+  mimeType: string;
+}
+
+/** As a media element reads it: the host gives a few megabytes at a time. */
+async function fetchInParts({ address, sizeBytes, mimeType: type }: ServedAudio): Promise<Blob> {
+  const parts: Blob[] = [];
+  for (let start = 0; start < sizeBytes; start += parts.at(-1)!.size) {
+    const response = await fetch(address, { headers: { range: `bytes=${start}-` } });
+    const part = await response.blob();
+    if (!response.ok || part.size === 0) throw new Error(`${response.status}`);
+    parts.push(part);
+  }
+  return new Blob(parts, { type });
 }
 
 async function decodeToMono(audio: Blob): Promise<Float32Array> {

@@ -20,7 +20,8 @@ const entry: MeetingLibraryEntry = {
 test("a second transcription that fails in part replaces the earlier text only when the user saves it", async () => {
   const root = document.body.appendChild(document.createElement("div"));
   onTestFinished(() => root.remove());
-  const bytes = new Uint8Array(await encodeWavPcm16(new Float32Array(25 * 16_000), 16_000).arrayBuffer());
+  const sound = encodeWavPcm16(new Float32Array(25 * 16_000), 16_000);
+  const served = { address: URL.createObjectURL(sound), sizeBytes: sound.size, mimeType: "audio/wav" };
   const meetingTranscriptSave = vi.fn(async (_: { content: string }) => ({
     ok: true,
     path: "/meetings/weekly/weekly.md",
@@ -31,7 +32,7 @@ test("a second transcription that fails in part replaces the earlier text only w
     getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
     meetingLibraryList: async () => ({ ok: true, entries: [entry] }),
     meetingTranscriptRead: async () => ({ ok: true, exists: true, content: "[00:00] the whole meeting" }),
-    meetingLibraryReadAudio: async () => ({ ok: true, bytes, mimeType: "audio/wav" }),
+    meetingLibraryReadAudio: async () => ({ ok: true, ...served }),
     meetingLiveTranscribe: async ({ initialPrompt }: { initialPrompt?: string }) =>
       initialPrompt ? { ok: false, error: "offline" } : { ok: true, text: "half" },
     meetingTranscriptSave,

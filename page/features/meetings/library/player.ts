@@ -81,7 +81,7 @@ export class Player {
     this.#playedBeforeMs = this.positionMs;
     this.#dropSource();
     this.#segmentIndex = index;
-    this.#audio.src = URL.createObjectURL(new Blob([read.bytes], { type: read.mimeType }));
+    this.#audio.src = read.address;
     this.#resume();
   }
 
@@ -102,7 +102,6 @@ export class Player {
   }
 
   #dropSource(): void {
-    URL.revokeObjectURL(this.#audio.src);
     this.#audio.removeAttribute("src");
     this.#audio.load();
   }
