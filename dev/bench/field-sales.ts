@@ -17,7 +17,8 @@ export async function benchFieldSales(): Promise<string[]> {
   try {
     const records = new RecordsInTurn(folder);
     const imports = [];
-    for (let run = 0; run < 5; run++) imports.push(await watchEventLoop(() => records.import(csv, "replace")));
+    for (let run = 0; run < 5; run++)
+      imports.push(await watchEventLoop(() => records.run("import", { csv, mode: "replace" })));
     const readings = [];
     for (let run = 0; run < 5; run++) readings.push(await watchEventLoop(() => records.read()));
     const readStall = median(readings.map((one) => one.ownStall));

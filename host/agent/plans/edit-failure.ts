@@ -7,6 +7,7 @@ export function buildEditFileFailureToolResult(
   plan: EditFileFailurePlan,
   forceWriteFileFallback = false,
 ): ToolCallResult {
+  if (plan.isTooLarge) return toolErrorResult(plan.toolCall, tooLargeText(plan));
   if (plan.isLongFile && !hasSeveralMatches(plan)) return toolErrorResult(plan.toolCall, longFileFailureText(plan));
   return toolErrorResult(plan.toolCall, forceWriteFileFallback ? repeatedFailureText(plan) : firstFailureText(plan));
 }
@@ -40,6 +41,13 @@ function longFileFailureText(plan: EditFileFailurePlan): string {
     `edit_file failed: ${plan.reason}${pathLabel(plan)}. The file is unchanged.`,
     "It is longer than one read_file result. Do NOT replace it with write_file: that would drop what you have not read.",
     "Find the line with grep_search, call read_file with that line as offset, and re-call edit_file with a short old_string copied verbatim from the result.",
+  ].join("\n");
+}
+
+function tooLargeText(plan: EditFileFailurePlan): string {
+  return [
+    `edit_file failed: ${plan.reason}${pathLabel(plan)}. The file is unchanged.`,
+    "Change it with run_command instead, for example with sed or a short script. Do NOT replace it with write_file.",
   ].join("\n");
 }
 

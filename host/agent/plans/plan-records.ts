@@ -34,6 +34,8 @@ export interface EditFileFailurePlan {
   matchCount: number | null;
   /** One read shows only a part of the file, so a model that rewrites it would drop the rest. */
   isLongFile: boolean;
+  /** No edit of it can succeed. */
+  isTooLarge?: true;
 }
 
 export interface KnowledgeBaseWritePlan {

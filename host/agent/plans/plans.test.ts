@@ -9,10 +9,11 @@ import { generatedFileText } from "../../actions/generated-content.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { filesystemActionPlanFromSuggestion } from "../side-effects/filesystem-action-plan.ts";
 import { buildSideEffectCompletionSummary } from "./completion-summary.ts";
+import { buildEditFileFailureToolResult } from "./edit-failure.ts";
 import { buildToolCallHandlingPlan } from "./handling-plan.ts";
 import { buildKnowledgeBaseWritePlan, normalizeKnowledgeBaseWritePlan } from "./knowledge-plan.ts";
 import { buildSideEffectPlanFromPendingIntent } from "./pending-intent.ts";
-import type { WriteFilePlan } from "./plan-records.ts";
+import type { EditFileFailurePlan, WriteFilePlan } from "./plan-records.ts";
 import { pptCorvantaDeliveryRoot, rewritePptCorvantaHtmlDeliveryPlan } from "./ppt-delivery.ts";
 import { recoverToolCallsFromStreamedToolArgs } from "./streamed-calls.ts";
 import { buildGeneratedContentBatchWriteApproval, buildGeneratedContentWriteApproval } from "./write-approvals.ts";
@@ -95,6 +96,13 @@ describe("edits", () => {
     existing(content);
     expect(plan(toolCall)).toMatchObject({ type: "edit_file_failed", reason, matchCount });
   });
+});
+
+test("a file that would hold the host is not edited, and the model is told another way", () => {
+  existing("x".repeat(5 * 1024 * 1024));
+  const failure = plan(edit("x", "y")) as EditFileFailurePlan;
+  expect(failure).toMatchObject({ type: "edit_file_failed", reason: "the file is too large" });
+  expect(buildEditFileFailureToolResult(failure, true).content).toContain("run_command");
 });
 
 describe("the one plan of a reply", () => {

@@ -1,5 +1,5 @@
 import { hash } from "node:crypto";
-import { readFileSync, statSync } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync } from "node:fs";
 import { basename, dirname, extname, join } from "node:path";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import { toolInputString } from "../../../shared/agent/tool-input.ts";
@@ -8,11 +8,16 @@ import { isText } from "../../../shared/rules.ts";
 import { sanitizeGeneratedFileContent } from "../../actions/generated-content.ts";
 import { decodeText } from "../../core/decode-text.ts";
 import { encodeLike } from "../../core/encode-text.ts";
-import { canonicalPath } from "../../core/path-identity.ts";
+import { canonicalPath, statsOf } from "../../core/path-identity.ts";
 import { resolveToolPath } from "../policy/policy-context.ts";
 import { fitsOneRead } from "../tools/file-pages.ts";
 import type { EditFileFailurePlan, WriteFilePlan } from "./plan-records.ts";
 import { isMostlyCrlf, replaceText } from "./replace-text.ts";
+
+/** Reading, decoding and comparing a longer file would hold everything else. */
+const MAX_EDITED_BYTES = 4 * 1024 * 1024;
+/** Enough to tell the line ends of a file, and whether one read shows all of it. */
+const START_BYTES = 256 * 1024;
 
 type Workspace = string | null | undefined;
 type FileText = Pick<GeneratedFile, "content" | "editedFrom">;
@@ -60,7 +65,7 @@ export function buildWriteFileToolPlan(toolCall: ToolCallUse, workspacePath: Wor
 
 /** Models write "\n" whatever the file has that they replace. */
 function withLineEndsOf(path: string, content: string): string {
-  const replaced = content.includes("\r") ? "" : textInAnyEncoding(path);
+  const replaced = content.includes("\r") ? "" : startInAnyEncoding(path);
   return isMostlyCrlf(replaced) ? content.replaceAll("\n", "\r\n") : content;
 }
 
@@ -83,9 +88,10 @@ function buildEditFileFailurePlan(
 ): EditFileFailurePlan | null {
   const { given, path, current, edit, isComplete } = tryEdit(toolCall, workspacePath, read);
   if (edit?.applies) return null;
-  const isLongFile = !!path && !fitsOneRead(current?.content ?? textInAnyEncoding(path));
+  const isLongFile = !!path && !fitsOneRead(current?.content ?? startInAnyEncoding(path));
   const failure = { type: "edit_file_failed", toolCall, path: path ?? given, matchCount: null, isLongFile } as const;
   if (!isComplete) return { ...failure, path: given, reason: "missing required edit_file arguments" };
+  if (!edit && path && isTooLarge(path)) return { ...failure, reason: "the file is too large", isTooLarge: true };
   if (!edit) return { ...failure, reason: "file not found or unreadable" };
   const { matchCount } = edit;
   return {
@@ -109,20 +115,29 @@ function tryEdit(toolCall: ToolCallUse, workspacePath: Workspace, read: TextRead
   return { given, path, current, isComplete, edit };
 }
 
-/** What `read_file` shows of a file that can't be edited. */
-function textInAnyEncoding(path: string): string {
+const isTooLarge = (path: string) => (statsOf(path)?.size ?? 0) > MAX_EDITED_BYTES;
+
+/** How the text begins that `read_file` shows, also of a file that can't be edited. */
+function startInAnyEncoding(path: string): string {
+  if (!statsOf(path)?.isFile()) return "";
+  let file: number | undefined;
   try {
-    return (statSync(path).isFile() && decodeText(readFileSync(path))?.text) || "";
+    file = openSync(path, "r");
+    const start = Buffer.alloc(START_BYTES);
+    const length = readSync(file, start, 0, START_BYTES, 0);
+    return decodeText(start.subarray(0, length), { isCut: length === START_BYTES })?.text ?? "";
   } catch {
     // A file that is missing has no content to lose.
     return "";
+  } finally {
+    if (file !== undefined) closeSync(file);
   }
 }
 
 /** With its byte order mark. Null when the text can't be written back without a loss. */
 function readEditTarget(path: string): FileText | null {
   try {
-    if (!statSync(path).isFile()) return null;
+    if (!statsOf(path)?.isFile() || isTooLarge(path)) return null;
     const bytes = readFileSync(path);
     const encoding = decodeText(bytes)?.encoding;
     const content = new TextDecoder(encoding, { fatal: true, ignoreBOM: true }).decode(bytes);

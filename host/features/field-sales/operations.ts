@@ -22,8 +22,9 @@ export function getFieldSalesData(host: Host): Promise<FieldSalesData> {
   return host.fieldSalesRecords.read();
 }
 
-export function clearFieldSalesData(host: Host): Promise<void> {
-  return change(host, (store) => store.clearAll());
+export async function clearFieldSalesData(host: Host): Promise<void> {
+  await host.fieldSalesRecords.run("clear", undefined);
+  tellAgenda(host);
 }
 
 export async function importFieldSalesAccountsCsv(
@@ -31,7 +32,7 @@ export async function importFieldSalesAccountsCsv(
   csv: string | Uint8Array,
   mode: ImportMode = "append",
 ): Promise<AccountsImport> {
-  const result = await host.fieldSalesRecords.import(csv, mode);
+  const result = await host.fieldSalesRecords.run("import", { csv, mode });
   tellAgenda(host);
   return result;
 }
@@ -89,7 +90,7 @@ export function reorderVisitPlanStopsExplicit(
 }
 
 /** Changes what the agenda shows of the visits. */
-async function change<Result>(host: Host, work: (store: FieldSalesStore) => Result): Promise<Result> {
+async function change<Result>(host: Host, work: (store: FieldSalesStore) => Result | Promise<Result>): Promise<Result> {
   const result = await host.fieldSalesRecords.use(work);
   tellAgenda(host);
   return result;

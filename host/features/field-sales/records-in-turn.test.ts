@@ -11,7 +11,7 @@ test("a run of lookups stores its places with few writes, and none of a customer
   const host = createTestHost();
   await host.importFieldSalesAccountsCsv(customers);
   const { sites } = await host.getFieldSalesData();
-  const turns = vi.spyOn(host.fieldSalesRecords, "use");
+  const turns = vi.spyOn(host.fieldSalesRecords, "run");
   await Promise.all(sites.map((site) => host.upsertFieldSalesSite({ ...site, lng: 120, lat: 30 })));
   expect(turns.mock.calls.length).toBeLessThan(20);
   expect((await host.getFieldSalesData()).sites.every(({ lng }) => lng === 120)).toBe(true);

@@ -1,18 +1,17 @@
+import { existsSync, readdirSync, statSync } from "node:fs";
+import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import type {
-  AccountsImport,
-  FieldSalesData,
-  FieldSalesSite,
-  ImportMode,
-} from "../../../shared/field-sales/records.ts";
+import type { FieldSalesData, FieldSalesSite } from "../../../shared/field-sales/records.ts";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { TimeLimitedWorker } from "../../core/workers/time-limited-worker.ts";
-import type { ImportJob } from "./customers/import-worker.ts";
-import { idsOf } from "./record-ids.ts";
 import { createFieldSalesStore, type FieldSalesStore } from "./store/field-sales-store.ts";
+import { type JobInput, type JobName, type JobResult, runRecordsJob } from "./store/records-jobs.ts";
+import type { RecordsOrder } from "./store/records-worker.ts";
 
 /** Each write replaces the whole list of sites, and a run of lookups stores hundreds in one moment. */
 const SITES_GATHERED_MS = 50;
+/** A thread takes longer to start than it does to write less. */
+const LONG_FILE_BYTES = 1024 * 1024;
 
 /**
  * Lets one piece of work at a time use the records, since an import writes them in a thread of its own. Nothing may wait
@@ -29,7 +28,7 @@ export class RecordsInTurn {
   }
 
   /** Each turn opens the store anew, which also undoes what a failed import left half done. */
-  use<Result>(work: (store: FieldSalesStore) => Result): Promise<Result> {
+  use<Result>(work: (store: FieldSalesStore) => Result | Promise<Result>): Promise<Result> {
     return this.#inTurn(async () => work(createFieldSalesStore(this.#root)));
   }
 
@@ -37,22 +36,17 @@ export class RecordsInTurn {
   async saveSite(site: FieldSalesSite): Promise<FieldSalesSite> {
     this.#sitesToSave.push(site);
     this.#savingSites ??= wait(SITES_GATHERED_MS).then(() => this.#saveSites());
-    const accounts = await this.#savingSites;
-    if (!accounts.has(site.accountId)) throw new Error("客户已被删除，地点没有保存。");
+    const saved = await this.#savingSites;
+    if (!saved.has(site.id)) throw new Error("客户已被删除，地点没有保存。");
     return site;
   }
 
-  /** Returns the ids of the customers. Whoever comes from now on waits for the next write, also if this one fails. */
+  /** Whoever comes from now on waits for the next write, also if this one fails. */
   #saveSites(): Promise<ReadonlySet<string>> {
     const sites = this.#sitesToSave;
     this.#sitesToSave = [];
     this.#savingSites = undefined;
-    return this.use((store) => {
-      const accounts = idsOf(store.listAccounts());
-      const kept = sites.filter(({ accountId }) => accounts.has(accountId));
-      if (kept.length > 0) store.upsertSites(kept);
-      return accounts;
-    });
+    return this.run("saveSites", { sites });
   }
 
   /** Everything, read file by file, so that other work can run in between. */
@@ -60,19 +54,26 @@ export class RecordsInTurn {
     return this.#inTurn(() => createFieldSalesStore(this.#root).readDataInSlices());
   }
 
-  import(csv: string | Uint8Array, mode: ImportMode): Promise<AccountsImport> {
+  /** Long lists are changed in a thread of their own, and so is whatever an import brings. */
+  run<Name extends JobName>(name: Name, input: JobInput<Name>): Promise<JobResult<Name>> {
     return this.#inTurn(async () => {
-      const worker = new TimeLimitedWorker<ImportJob, AccountsImport>({
-        script: new URL("./customers/import-worker.ts", import.meta.url),
+      if (name !== "import" && !this.#isLong()) return runRecordsJob(createFieldSalesStore(this.#root), name, input);
+      const worker = new TimeLimitedWorker<RecordsOrder, JobResult<Name>>({
+        script: new URL("./store/records-worker.ts", import.meta.url),
         timeLimitMs: 120_000,
         memoryLimitMb: 1_024,
-        messages: { timedOut: "导入用时过长，客户数据没有变化。", outOfMemory: "文件过大，客户数据没有变化。" },
+        messages: { timedOut: "用时过长，客户数据没有变化。", outOfMemory: "数据过多，客户数据没有变化。" },
       });
       try {
-        return await worker.run({ root: this.#root, csv, mode });
+        return await worker.run({ root: this.#root, name, input });
       } finally {
         worker.stop();
       }
     });
+  }
+
+  #isLong(): boolean {
+    const names = existsSync(this.#root) ? readdirSync(this.#root) : [];
+    return names.some((name) => statSync(join(this.#root, name)).size > LONG_FILE_BYTES);
   }
 }

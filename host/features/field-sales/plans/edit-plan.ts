@@ -36,9 +36,9 @@ export function renameVisitPlan(store: FieldSalesStore, planId: string, name: st
 }
 
 /** A plan that is gone already counts as deleted. */
-export function deleteVisitPlan(store: FieldSalesStore, planId: string): FieldSalesData {
+export function deleteVisitPlan(store: FieldSalesStore, planId: string): Promise<FieldSalesData> {
   store.deleteVisitPlanCascade(planId);
-  return store.readData();
+  return store.readDataInSlices();
 }
 
 /** Adds a stop for each site that the plan doesn't visit yet. */

@@ -1,0 +1,13 @@
+import { answerJobs } from "../../../core/workers/answer-jobs.ts";
+import { createFieldSalesStore } from "./field-sales-store.ts";
+import { type JobInput, type JobName, type JobResult, runRecordsJob } from "./records-jobs.ts";
+
+export interface RecordsOrder {
+  root: string;
+  name: JobName;
+  input: JobInput<JobName>;
+}
+
+answerJobs<RecordsOrder, JobResult<JobName>>(({ root, name, input }) =>
+  runRecordsJob(createFieldSalesStore(root), name, input),
+);
