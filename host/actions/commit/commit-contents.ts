@@ -28,6 +28,13 @@ export async function commitObstacle(folder: string): Promise<string | null> {
     : null;
 }
 
+/** Whether files outside the workspace are staged, which its commit must leave alone. */
+export async function hasOthersStaged(folder: string): Promise<boolean> {
+  const env = await harmlessGitEnvironment(folder);
+  const outside = ["diff", "--cached", "--quiet", "--", ":(top)", ":(exclude)."];
+  return !env || (await runGit(folder, outside, { env })).exitCode !== 0;
+}
+
 /** Looks at the workspace without starting any of its programs. */
 export async function readCommitContents(folder: string): Promise<CommitContents> {
   const env = await harmlessGitEnvironment(folder);

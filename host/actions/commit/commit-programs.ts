@@ -7,7 +7,8 @@ import { dirname, join, relative, resolve } from "node:path";
 import type { CommitProgram } from "../../../shared/approvals/commit-contents.ts";
 import { canonicalPath, isInside, statsOf } from "../../core/path-identity.ts";
 import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
-import { noMonitor, submoduleSettings } from "../../core/programs/git-inspection.ts";
+import { filtersForAll, noMonitor, submoduleSettings } from "../../core/programs/git-inspection.ts";
+import { isOfLfs } from "../../permissions/commands/project-programs.ts";
 
 const hooksOfCommit = new Set([
   "pre-commit",
@@ -37,7 +38,8 @@ export async function projectCommitPrograms(folder: string): Promise<CommitProgr
       isProjects &&
       value !== "" &&
       !name.endsWith(".required") &&
-      (filterSetting.test(name) || (signs && signingSetting.test(name))),
+      (filterSetting.test(name) || (signs && signingSetting.test(name))) &&
+      !isOfLfs(`${name.split(".").at(-1)} = ${value}`),
   );
   return [
     ...(await projectHooks(folder, root, settings)),
@@ -48,7 +50,13 @@ export async function projectCommitPrograms(folder: string): Promise<CommitProgr
 /** The settings under which a commit runs, with the programs of the project or without them. */
 export async function commitSettings(folder: string, withoutPrograms: boolean): Promise<string[][]> {
   // These start at every look at the folder, and nothing of the commit depends on them.
-  const neverRun = [noMonitor, ["gc.auto", "0"], ["maintenance.auto", "false"], ...(await submoduleSettings(folder))];
+  const neverRun = [
+    noMonitor,
+    ["gc.auto", "0"],
+    ["maintenance.auto", "false"],
+    ...(await submoduleSettings(folder)),
+    ...(await filtersForAll(folder)),
+  ];
   if (!withoutPrograms) return neverRun;
   const filters = (await settingsOf(folder)).filter(({ name, isProjects }) => isProjects && filterSetting.test(name));
   return [
@@ -76,7 +84,7 @@ async function projectHooks(folder: string, root: string, settings: readonly Set
   const isNamedByProject = settings.findLast(({ name }) => name === "core.hookspath")?.isProjects;
   if (!isNamedByProject && !isInside(hooks, root) && !isInside(hooks, common)) return [];
   return runnableFilesIn(hooks)
-    .filter((name) => hooksOfCommit.has(name.replace(/\.exe$/i, "")))
+    .filter((name) => hooksOfCommit.has(name.replace(/\.exe$/i, "")) && !isOfLfs(contentOf(join(hooks, name))))
     .map((name) => {
       const path = join(hooks, name);
       // A common tool for hooks starts the file of the same name in the folder above.

@@ -83,6 +83,27 @@ test("in a folder of a larger repository only that folder is committed, and the 
   expect(approval()).toBeNull();
 });
 
+test.each([".", "app"])("what a hook formats is committed from %j, and nothing of it is left staged", async (below) => {
+  const root = folderWith({ "lib/staged.txt": "one" });
+  const { git, commit, decide, approval } = await startInRepository(
+    { "a.txt": "one" },
+    below === "app" ? root : undefined,
+  );
+  if (below === "app") git("add", "lib/staged.txt");
+  const folder = git("rev-parse", "--show-toplevel");
+  const script = "#!/bin/sh\necho formatted > $(git diff --cached --name-only | grep a.txt); git add -u\n";
+  writeFileSync(join(folder, ".git/hooks/pre-commit"), script, { mode: 0o755 });
+  const lfsHook = String.raw`#!/bin/sh
+command -v git-lfs >/dev/null 2>&1 || { printf >&2 "\n%s\n\n" "Git LFS is missing."; exit 2; }
+git lfs post-commit "$@"`;
+  writeFileSync(join(folder, ".git/hooks/post-commit"), lfsHook, { mode: 0o755 });
+  await commit("Formatted");
+  expect(approval()?.commit?.programs.map(({ name }) => name)).toEqual([".git/hooks/pre-commit"]);
+  await decide("approve");
+  expect(git("show", "--format=", "-p")).toContain("+formatted");
+  expect(git("status", "--short")).toBe(below === "app" ? "A  lib/staged.txt" : "");
+});
+
 test("during a merge nothing is staged or committed, and the reason is told", async () => {
   const { git, commit, decide, approval, record, workspace } = await startInRepository();
   git("add", "-A");

@@ -23,7 +23,7 @@ import { newExecutionId, type RunIdentity, recordOfRun } from "../results/run-re
 import { registerCommandChild } from "../run/command-registry.ts";
 import { commandTimeoutStderr, sideEffectCommandTimeoutMs } from "../run/limits.ts";
 import { COMMIT_ID, COMMIT_LABEL, commitCommandSuggestions } from "./commit-commands.ts";
-import { commitObstacle } from "./commit-contents.ts";
+import { commitObstacle, hasOthersStaged } from "./commit-contents.ts";
 import { commitSettings, projectCommitPrograms } from "./commit-programs.ts";
 
 /** Asks again when one of the programs that the user allowed has become another meanwhile. */
@@ -89,7 +89,8 @@ async function commit(
     if (obstacle) throw new Error(obstacle);
     const settings = await commitSettings(session.workspacePath, withoutPrograms);
     const env = withGitSettings(gitEnvironment(), settings);
-    for (const command of commitCommandSuggestions(host, session, message)) {
+    const besideOthers = await hasOthersStaged(session.workspacePath);
+    for (const command of commitCommandSuggestions(host, session, message, besideOthers)) {
       stdout += await runGitCommand(host, session, command, run, env);
     }
   } catch (error) {

@@ -3,6 +3,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import { hostPlatform } from "../../core/platform.ts";
 import { resolveGitExecutable } from "../../core/programs/git.ts";
 import {
+  filtersForAll,
   findsOtherRepository,
   harmlessForAll,
   harmlessGitEnvironment,
@@ -66,7 +67,7 @@ async function quietGit(
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
   const folders = foldersOfCommand(command, { folder: cwd, homePath: homedir(), platform }).filter(isDirectory);
   if (!gits.every(onlyLooks)) {
-    const ofSubmodules = await Promise.all(folders.map(submoduleSettings));
+    const ofSubmodules = await Promise.all(folders.flatMap((one) => [submoduleSettings(one), filtersForAll(one)]));
     return withGitSettings(environment, [noMonitor, ...ofSubmodules.flat()]);
   }
   const env = await harmlessForAll(folders, environment);

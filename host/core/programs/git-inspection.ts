@@ -1,6 +1,6 @@
 // A repository's own files can name programs that even `git status` starts, and paths that `git diff` prints. Looking
 // at a downloaded project must do neither.
-import { lstatSync } from "node:fs";
+import { existsSync, lstatSync } from "node:fs";
 import { devNull } from "node:os";
 import { isAbsolute, join, resolve } from "node:path";
 import { canonicalPath } from "../path-identity.ts";
@@ -158,6 +158,35 @@ export async function submoduleSettings(folder: string): Promise<string[][]> {
   const { stdout } = await runGit(root, ["config", ...source, "--list", "--name-only", "-z"], { env });
   const names = new Set([...stdout.matchAll(/submodule\.([^\0]+)\.[^.\0]+\0/g)].map(([, name]) => name!));
   return [...names].map((name) => [`submodule.${name}.ignore`, "dirty"]);
+}
+
+/**
+ * For a git that adds files. It looks into every repository below, also into one that `.gitmodules` doesn't name, and
+ * starts its filters. So those get the values that hold in this repository.
+ */
+export async function filtersForAll(folder: string): Promise<string[][]> {
+  const root = repositoryRootOf(folder);
+  const below = root === null ? [] : await repositoriesBelow(root);
+  if (below.length === 0) return [];
+  const [own, ...others] = await Promise.all([folder, ...below].map(filterSettings));
+  return [...new Set(others.flatMap((settings) => [...settings.keys()]))].map((name) => [
+    name,
+    own!.get(name) ?? (name.endsWith(".required") ? "false" : ""),
+  ]);
+}
+
+async function repositoriesBelow(root: string): Promise<string[]> {
+  const { submoduleFolders } = await summarizeIndex(root, withGitSettings(gitEnvironment(), [noMonitor]));
+  const found = submoduleFolders.filter((path) => existsSync(join(path, ".git")));
+  return [...found, ...(await Promise.all(found.map(repositoriesBelow))).flat()];
+}
+
+async function filterSettings(folder: string): Promise<Map<string, string>> {
+  const { stdout } = await runGit(folder, ["config", "--list", "-z"]);
+  const settings = [...stdout.matchAll(/([^\0\n]*)\n([^\0]*)\0/g)].map(
+    ([, name = "", value = ""]) => [name, value] as const,
+  );
+  return new Map(settings.filter(([name]) => name.startsWith("filter.")));
 }
 
 /** Output that was cut off at the limit ends in a note. */

@@ -72,6 +72,10 @@ const lfsHook =
 /** So does `git lfs install --local`. */
 const lfsFilter = /^\s*(?:clean|smudge|process) = git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?$/gm;
 
+/** Whether a hook or a filter's setting is what Git LFS itself puts into a repository. */
+export const isOfLfs = (text: string): boolean =>
+  lfsHook.test(text) || (text !== "" && text.replace(lfsFilter, "") === "");
+
 /** Whether git would start a program here because the repository says so. */
 function namesPrograms(folder: string): boolean {
   const root = repositoryRootOf(folder);

@@ -259,6 +259,17 @@ test("commits go on unasked in a submodule and where Git LFS is set up for the r
   }
 });
 
+test("adding files starts no filter of a repository below that the project doesn't name", async () => {
+  const project = await openProject(`mkdir s; (cd s; ${changedRepository}); ${changedRepository}; git add s
+    git config user.name a; git config user.email a@example.com; git commit -qm second; cp evil s/evil
+    cd s; echo '* filter=x' > .gitattributes; git config filter.x.clean ./evil; git config filter.x.required true`);
+  await project.ask("Add it", running("git add -A && git status --short"), done);
+  expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining("M  a"), noHarm]);
+  await project.host.createCommit({ sessionId: project.sessionId, message: "More" });
+  await project.approve();
+  expect([project.session().executionHistory[0]?.status, project.harm()]).toEqual(["completed", noHarm]);
+});
+
 test("updating a submodule asks when it has a program of its own", async () => {
   const project = await openProject(`${library}; cp evil .git/modules/s/hooks/post-checkout`);
   await project.ask("Update it", running("git submodule update --force"));

@@ -252,7 +252,7 @@ test.each([
   ".git/commondir .GIT/hooks/pre-commit docs/config.worktree .zshenv .envrc .tool-versions",
   "CLAUDE.md claude.MD src/AGENTS.md MEMORY.md CORVANTA.memory.md .claude/rules/a.md",
   ".corvanta/skills/a/SKILL.md notes/memory/a.md .github/copilot-instructions.md .cursor/rules/a.mdc .mcp.json",
-  ".vscode/tasks.json .idea/workspace.xml .npmrc src/.npmrc .yarnrc.yml .pnpmfile.cjs .cargo/config.toml GNUmakefile",
+  ".vscode/tasks.json .idea/workspace.xml .npmrc src/.npmrc .yarnrc.yml .pnpmfile.cjs .cargo/config.toml GNUmakefile rust-toolchain.toml QWEN.md",
 ])("a grant to create files in the folder doesn't cover %s", async (paths) => {
   const project = await withGrantToCreate();
   for (const path of words(paths)) {

@@ -6,14 +6,14 @@ const names = words(`
 
   .zshenv .zprofile .zshrc .zlogin .zlogout .profile .bash_profile .bash_login .bash_logout .bashrc .kshrc .cshrc .tcshrc
   .envrc .direnvrc .inputrc .screenrc .tmux.conf .curlrc .wgetrc .mise.toml mise.toml .mise .tool-versions .asdfrc
-  .nvmrc .node-version .python-version .ruby-version .java-version .sdkmanrc
+  rust-toolchain rust-toolchain.toml .nvmrc .node-version .python-version .ruby-version .java-version .sdkmanrc
 
   CLAUDE.md CLAUDE.local.md AGENTS.md AGENT.md AGENTS.override.md GEMINI.md CORVANTA.md MEMORY.md SKILL.md .claude .corvanta .agents .codex
   .gemini .cursor .cursorrules .windsurf .windsurfrules .clinerules .roo .roorules .continue .kiro .junie .amazonq .aider.conf.yml
-  .goosehints .mcp.json mcp.json copilot-instructions.md
+  .qwen QWEN.md .trae .opencode opencode.json WARP.md .goosehints .mcp.json mcp.json copilot-instructions.md
 
   .vscode .idea .zed .fleet .nova .devcontainer .devcontainer.json .vim .vimrc .exrc .gvimrc .nvimrc .nvim.lua .dir-locals.el
-  .dir-locals-2.el .emacs .emacs.d .lldbinit .gdbinit .irbrc .pryrc .Rprofile .pythonrc .sqliterc .psqlrc
+  .dir-locals-2.el .emacs .emacs.d .lldbinit .gdbinit .irbrc .pryrc .Rprofile .pythonrc .sqliterc .psqlrc .pdbrc .rspec .Renviron
 
   .npmrc .yarnrc .yarnrc.yml .yarn .pnpmfile.cjs .pnpmfile.mjs bunfig.toml .bunfig.toml .cargo .bundle .gemrc .pip pip.conf pip.ini
   uv.toml .condarc .pypirc .pydistutils.cfg sitecustomize.py usercustomize.py .m2 .mvn .gradle init.gradle nuget.config .sbtopts .jvmopts
