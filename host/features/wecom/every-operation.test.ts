@@ -196,6 +196,20 @@ test("one date of a repeating meeting or schedule is never cancelled or moved wi
   expect(company.read().meetings.map(({ meeting_id }) => meeting_id)).toEqual(["mt-2"]);
 });
 
+test("an event is named with its time, and a room never after an event", async () => {
+  const weekly = { subject: "会", meeting_room_id: "mr-1", end_time: period.end_time };
+  const begins = ["2030-01-02 09:00:00", "2030-01-09 09:00:00"];
+  const schedules = begins.map((begin_time, index) => ({ ...weekly, schedule_id: `sc-${index}`, begin_time }));
+  const { read, write } = openConnector({ schedules });
+  await read("meeting.rooms.search", period);
+  await read("calendar.schedules.list", period);
+  expect((await write("calendar.schedules.cancel", { schedule_id: "sc-1" })).card).toContain(
+    "目标：会（2030-01-09 09:00）\n",
+  );
+  const { card } = await write("meeting.create", { subject: "新", ...period, meeting_room_id: "mr-1" });
+  expect(card).toContain("meeting_room_id=练习会议室\n");
+});
+
 test("of two colleagues with one name, the card tells which", async () => {
   const attendees = [{ userid: "woLiLeiSales", name: "李雷" }];
   const { read, write } = openConnector({ schedules: [{ schedule_id: "sc-1", subject: "会", ...period, attendees }] });

@@ -62,10 +62,12 @@ function referencesIn(value: unknown, key: string, operation: string): Found[] {
   if (isText(value)) return referencesOfText(value, key.toLowerCase(), serviceOf(operation));
   if (Array.isArray(value)) return value.flatMap((item) => referencesIn(item, key, operation));
   if (!isRecord(value)) return [];
-  const label = [...LABEL_KEYS.map((name) => value[name]), recordLabel(value)].find(isNonBlank);
+  const label = [timedLabel(value), ...LABEL_KEYS.map((name) => value[name]), recordLabel(value)].find(isNonBlank);
   const personName = personLabel(value);
   const inMembers = Object.entries(value).flatMap(([name, member]) =>
     referencesIn(member, name, operation).map((found) => {
+      // An event's subject is no name for its room.
+      if (found.kind === "meeting_room_id" && isText(value.subject)) return found;
       if (found.kind !== "person") return { ...found, label: found.label ?? label };
       // A card must never show a to-do's title or a document's name in place of a recipient.
       const isOwnId = /^(?:userid|user_id|open_userid|open_vid)$/.test(name);
@@ -74,6 +76,12 @@ function referencesIn(value: unknown, key: string, operation: string): Found[] {
   );
   const own = ownReferences(value, key, operation).map((found) => ({ ...found, label: found.label ?? label }));
   return [...own, ...inMembers];
+}
+
+/** Many events and to-dos go by the same words, so a card needs the time to name one. */
+function timedLabel({ subject, title, begin_time: begin, deadline }: Json): string | undefined {
+  const [name, time] = [subject ?? title, begin ?? membersOf(deadline).value];
+  return isNonBlank(name) && isNonBlank(time) ? `${name}（${time.slice(0, 16)}）` : undefined;
 }
 
 /** Two colleagues may have the same name, and a card must tell them apart. */

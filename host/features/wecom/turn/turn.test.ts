@@ -58,7 +58,7 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     const run = await startConnected();
     const prompt = "Change WeCom: sc-1, https://doc.weixin.qq.com/doc/w3_travel";
     await run.ask(prompt, writing(operation, parameters), done);
-    expect(run.approval()?.detail).toContain(`\n目标：${target}\n`);
+    expect(run.approval()?.detail).toContain(`\n目标：${target}`);
     await run.decide("approve");
     expect([run.company.calls(operation).length, run.answer()]).toEqual([1, "Done."]);
     expect(JSON.stringify(run.company.read())).toContain("2030-01-01");
