@@ -195,20 +195,20 @@ test("closing the day moves an overdue item to tomorrow, and a failed row stops 
 test("a closeout that is stopped keeps what is done, and the rest can be tried again", async () => {
   setNow(thursdayAfternoon);
   const { host, add } = openAgenda();
-  const items = await Promise.all(
-    Array.from({ length: 30 }, (_, at) => add({ title: `${at}`, scheduledStart: thursdayAfternoon })),
-  );
+  const titles = Array.from({ length: 14 }, (_, at) => `${at}`);
+  const adding = () => Promise.all(titles.map((title) => add({ title, scheduledStart: thursdayAfternoon })));
+  const { result: items } = await host.agendaStore.vault.change("add", adding);
   const actions = items.map((item) => actionOn(item, "complete"));
   const mutate = host.agendaStore.mutate.bind(host.agendaStore);
-  vi.spyOn(host.agendaStore, "mutate").mockImplementation((...given) => {
+  const spy = vi.spyOn(host.agendaStore, "mutate").mockImplementation((...given) => {
     host.stopAgendaCloseout();
     return mutate(...given);
   });
   const { applied, results } = await host.applyAgendaCloseout({ actions });
-  expect([applied > 0, applied < 30]).toEqual([true, true]);
+  expect([applied > 0, applied < titles.length]).toEqual([true, true]);
   expect(results.at(-1)).toMatchObject({ itemId: items.at(-1)!.id, error: { retryable: true } });
-  vi.restoreAllMocks();
-  expect(await host.applyAgendaCloseout({ actions })).toMatchObject({ applied: 30, failed: 0 });
+  spy.mockRestore();
+  expect(await host.applyAgendaCloseout({ actions })).toMatchObject({ applied: titles.length, failed: 0 });
 });
 
 test("continuing tomorrow keeps the time of day over a change of the clock", async () => {

@@ -54,6 +54,7 @@ test("a reminder comes once, also with a second process on the same data, and a 
   expect([...first.titles(), ...second.titles()]).toEqual(["开会"]);
 
   const { desktop, events } = first.titles().length > 0 ? first : second;
+  expect(desktop.notified[0]).toMatchObject({ body: "08:30" });
   desktop.notified[0]!.clicked.emit();
   expect(events.slice(-2)).toMatchObject([
     { type: "reminder-fired", itemId: id },

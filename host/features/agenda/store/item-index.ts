@@ -35,6 +35,8 @@ export class ItemIndex {
   readonly #folders: string[];
   readonly #inTurn = createSerialQueue();
   readonly #files = new Map<string, ItemFile>();
+  /** Until their writes are done, these are what they were. */
+  readonly #beingWritten = new Set<string>();
   readonly #watchers = new Map<string, FSWatcher>();
   #listing: AgendaListing | null = null;
   #isLive = false;
@@ -78,12 +80,17 @@ export class ItemIndex {
     });
   }
 
-  /** Runs the store's own write of a file, which is not reported as a change from outside. */
-  whileWriting(path: string, write: () => Promise<unknown>): Promise<void> {
-    return this.#inTurn(async () => {
+  /** Runs the store's own write of a file, which is not reported as a change from outside, beside those of others. */
+  async whileWriting(path: string, write: () => Promise<unknown>): Promise<void> {
+    this.#beingWritten.add(path);
+    try {
       await write();
-      await this.#load(path, statIfPresent(path));
-    });
+    } finally {
+      await this.#inTurn(async () => {
+        this.#beingWritten.delete(path);
+        await this.#load(path, statIfPresent(path));
+      });
+    }
   }
 
   dispose(): void {
@@ -93,6 +100,7 @@ export class ItemIndex {
   }
 
   #look(path: string): Promise<void> | undefined {
+    if (this.#beingWritten.has(path)) return;
     const known = this.#files.get(path)?.stats;
     const stats = statIfPresent(path);
     if (known && stats ? isSameFile(known, stats) : known === stats) return;

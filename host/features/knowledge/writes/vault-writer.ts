@@ -49,11 +49,20 @@ interface PendingKnowledgeWrite extends Omit<KnowledgeBaseWriteProposal, "diff">
   appendTo?(oldContent: string): string;
 }
 
+/** One turn in which several articles are written side by side. */
+interface SharedTurn {
+  begun: Promise<void>;
+  /** By article: the last write of each, which waits for those before it. */
+  writes: Map<string, Promise<void>>;
+}
+
 /** Every change of the vault: one at a time, each with its backup and its commit. */
 export class VaultWriter {
   readonly #vaultDir: string;
   readonly #inTurn = createSerialQueue();
   readonly #pending = new Map<string, PendingKnowledgeWrite>();
+  /** It hasn't begun yet, so whoever comes may join it. */
+  #nextSharedTurn: SharedTurn | null = null;
 
   constructor(vaultDir: string) {
     this.#vaultDir = vaultDir;
@@ -132,12 +141,28 @@ export class VaultWriter {
 
   /** For a store that keeps records in articles and commits those of one change together, with `commitArticles`. */
   writeUncommitted(articleId: string, content: string, { backUp = false } = {}): Promise<void> {
-    return this.#inTurn(async () => {
+    this.#nextSharedTurn ??= this.#takeSharedTurn();
+    const { begun, writes } = this.#nextSharedTurn;
+    const written = Promise.allSettled([begun, writes.get(articleId)]).then(async () => {
       const targetPath = pathForArticle(this.#vaultDir, articleId);
       const present = backUp && (await unlessMissing(readFile(targetPath)));
       if (present) await writeFileAtomic(this.#backupPath(randomUUID()), present);
       await writeFileAtomic(targetPath, content, { isUsers: true });
     });
+    writes.set(articleId, written);
+    return written;
+  }
+
+  /** Each write waits for the disk, which can serve many at a time. */
+  #takeSharedTurn(): SharedTurn {
+    const { promise: begun, resolve: begin } = Promise.withResolvers<void>();
+    const turn: SharedTurn = { begun, writes: new Map() };
+    void this.#inTurn(async () => {
+      this.#nextSharedTurn = null;
+      begin();
+      await Promise.allSettled(turn.writes.values());
+    });
+    return turn;
   }
 
   /** Returns null when none of the articles differs from its last commit. */
