@@ -20,7 +20,7 @@ const failure = (text: string) => ({ is_error: true, content: expect.stringConta
 
 describe("files", () => {
   test("a search yields a reference, and reading it yields evidence that a write can cite", async () => {
-    const { run, ledger, steps } = openTurn(project);
+    const { run, host, ledger, steps } = openTurn(project);
     const found = await run("grep_search", { pattern: "needle", file_pattern: "*.{md,ts}" });
     expect(found.content).toContain("needle 你好");
     const [, resource_ref] = /resource_ref=(\w+)/.exec(found.content) ?? [];
@@ -33,6 +33,7 @@ describe("files", () => {
     });
     expect(ledger.hasUsableEvidence(/evidence_ref=(\w+)$/.exec(read.content)?.[1] ?? "")).toBe(true);
     expect(steps()).toEqual(["grep_search 已完成: done", "read_file 已完成: done"]);
+    expect(host.taskTimelineStoreForSession("s").entries.at(-1)?.toolRef?.target).toContain("报告.md");
   });
 
   test("Chinese characters are found in UTF-8 and in GBK", async () => {

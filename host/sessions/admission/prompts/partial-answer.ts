@@ -14,7 +14,8 @@ export function recordPartialAnswer(host: CorvantaBackendHost, sessionId: string
     (entry) => entry.turnMessageId === turnMessageId && entry.kind === "assistant_segment",
   );
   const text = shown?.text?.trim();
-  if (!text || shown?.status === "cancelled") return;
+  // A message is whole, and may be the host's own.
+  if (!text || shown?.messageId || shown?.status === "cancelled") return;
 
   const isRecorded = host.contextManager
     .items(sessionId)
