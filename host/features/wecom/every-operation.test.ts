@@ -9,8 +9,8 @@ import type { WecomConnectionService } from "./connection/connection-service.ts"
 import { createWecomWorkspaceConnector } from "./connector/workspace-connector.ts";
 import { buildWecomApprovalDetail } from "./tools/approval-texts.ts";
 
-/** The connector over the practice client's commands, without a process for each. */
-function openConnector(changes: Partial<Company> = {}) {
+/** The connector over the practice client's commands, without a process for each. `more` joins each answer. */
+function openConnector(changes: Partial<Company> = {}, more = {}) {
   const folder = createTestFolder();
   const company = companyIn(folder);
   company.change(changes);
@@ -19,7 +19,8 @@ function openConnector(changes: Partial<Company> = {}) {
     async run(args: readonly string[], { cwd = folder } = {}) {
       sent.push([...args]);
       const { exitCode, printed } = runCommand(company, args, cwd, () => company.read().user);
-      return { exitCode, stdout: typeof printed === "string" ? printed : JSON.stringify(printed, null, 2), stderr: "" };
+      const stdout = typeof printed === "string" ? printed : JSON.stringify({ ...printed, ...more }, null, 2);
+      return { exitCode, stdout, stderr: "" };
     },
   };
   const connector = createWecomWorkspaceConnector({
@@ -177,6 +178,14 @@ test("a write whose connection breaks may have arrived", async () => {
   const { company, write } = openConnector({ faults: { "disk.folders.create": "cut" } });
   expect((await write("disk.folders.create", { folder_name: "新" })).errorCode).toBe("WECOM_REMOTE_OUTCOME_UNKNOWN");
   expect(company.read().files.map(({ file_name }) => file_name)).toContain("新");
+});
+
+test.for([
+  ["fail", "WECOM_REMOTE_REJECTED"],
+  ["processing", "WECOM_REMOTE_OUTCOME_UNKNOWN"],
+])("an import whose task says “%s” ends as %s", async ([task_status, errorCode]) => {
+  const { file, write } = openConnector({}, { task_status });
+  expect((await write("sheet.import", { file_path: file })).errorCode).toBe(errorCode);
 });
 
 test("one date of a repeating meeting or schedule is never cancelled or moved with all others", async () => {
