@@ -24,7 +24,7 @@ test("after a kill each kind of approved action is named once, with a way on", a
   for (const { kind, sessionId } of threads) {
     const told = thread.host.sessions.get(sessionId)!.messages.filter(({ role }) => role === "system");
     expect(told, kind).toHaveLength(waitsAgain.test(kind) ? 0 : 1);
-    if (told[0]) expect(told[0].content).toContain(`“Title of ${kind}”`);
+    if (told[0]) expect(told[0].content).toContain(`Title of ${kind}`);
   }
 });
 

@@ -12,7 +12,8 @@ import { changeThread } from "./thread-updates.ts";
 export const ActionUnderWay = z.object({
   approvalId: z.string(),
   kind: ApprovalKind,
-  title: z.string(),
+  /** The command, the files or else the approval's title. */
+  action: z.string(),
   submissionId: z.string().nullable(),
   /** The new ones of a write to the knowledge base. */
   articleIds: z.array(z.string()),
@@ -21,11 +22,12 @@ export type ActionUnderWay = z.infer<typeof ActionUnderWay>;
 
 export function actionUnderWay(approval: ApprovalRequest): ActionUnderWay {
   const { id: approvalId, kind, title, submissionId = null, knowledgeBase: write } = approval;
+  const files = approval.filePermission?.operations.flatMap(({ targets }) => targets.map(({ path }) => path));
   const articles = write?.batch?.length ? write.batch : write ? [write] : [];
   return {
     approvalId,
     kind,
-    title,
+    action: approval.commandPermission?.command || files?.join(", ") || title,
     submissionId,
     articleIds: articles.flatMap(({ articleId, baseDigest }) => (baseDigest === undefined ? articleId : [])),
   };
@@ -34,8 +36,8 @@ export function actionUnderWay(approval: ApprovalRequest): ActionUnderWay {
 const texts = {
   title: { "zh-CN": "操作中断，结果未知", "en-US": "Interrupted: the outcome isn't known" },
   approved: {
-    "zh-CN": "你批准了“{title}”，但 Corvanta 在它完成之前退出了。",
-    "en-US": "You approved “{title}”, but Corvanta ended before it was done.",
+    "zh-CN": "你批准了这个操作，但 Corvanta 在它完成之前退出了：{action}",
+    "en-US": "You approved this, but Corvanta ended before it was done: {action}",
   },
   resume: {
     "zh-CN": "点击“继续执行”，助手会先检查已有的结果，再接着做。",
@@ -123,8 +125,8 @@ const changedArticle: Advice = {
 
 /** Once, at a start. */
 export function tellInterruptedActions(host: CorvantaBackendHost): void {
-  for (const [sessionId, action] of host.actionsUnderWay) {
-    const { kind, title, submissionId, articleIds } = action;
+  for (const [sessionId, underWay] of host.actionsUnderWay) {
+    const { kind, submissionId, articleIds } = underWay;
     const known = kind === "kb_write" && articleIds.length === 0 ? changedArticle : advice[kind];
     const item = submissionId ? host.getSessionInbox(sessionId).get(submissionId) : undefined;
     const isResumable = item?.status === "paused";
@@ -132,11 +134,9 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
     if (!known || (item && !isResumable)) continue;
     const written = articleIds.filter((id) => existsSync(host.knowledgeBase.pathForArticle(id))).length;
     const t = textReader({ ...texts, ...known }, () => host.preferences.language);
-    const content = [
-      t("approved", { title }),
-      t("there", { written, total: articleIds.length }),
-      t(isResumable ? "resume" : "wayOn"),
-    ].join("\n\n");
+    const said = t("approved", { action: `\`${underWay.action}\`` });
+    const advised = [t("there", { written, total: articleIds.length }), t(isResumable ? "resume" : "wayOn")];
+    const content = `${said}\n\n${advised.join(host.preferences.language === "zh-CN" ? "" : " ")}`;
     changeThread(host, sessionId, { summary: t("title") }, createMessage("system", t("title"), content));
   }
   if (host.actionsUnderWay.size === 0) return;

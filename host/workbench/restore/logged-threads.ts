@@ -64,6 +64,9 @@ export function withLoggedThreads(document: StoredWorkbenchState, logFolder: str
     delete runtimes[id];
     return {
       ...thread,
+      // What the thread was at when the document was saved is over.
+      runtimeSummary: undefined,
+      lifecycleState: undefined,
       messages: state.messages,
       executionHistory: state.executionRecords.reverse(),
       runtimeSteps: state.runtimeSteps,

@@ -64,3 +64,23 @@ test("what a thread did after the save before is told by its log, and its answer
   // The damaged file must not take the place of the one that helped.
   expect(readFileSync(thread.host.workbenchStateWriter.previousFile, "utf8")).toContain("Make another");
 });
+
+test("a turn that was killed together with the document comes back paused, and can be resumed", async () => {
+  const thread = await startScriptedHost();
+  const never = new Promise(() => {});
+  const write = calling("write_file", { path: "a.txt", content: "text" });
+  await thread.ask("Make a file", write, { text: "Never sent.", heldUntil: never });
+  const { host, sessionId } = thread;
+  const asked = thread.requests().length;
+  void host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" }).catch(() => {});
+  await expect.poll(() => thread.requests().length).toBe(asked + 1);
+  await host.saved();
+  await host.saved();
+  writeFileSync(host.storageFile, "");
+  thread.gateway.scriptReplies({ text: "Made at last." });
+  await thread.restart();
+  expect(thread.statuses()).toEqual(["paused"]);
+  expect(thread.session().runtimeSummary.state).toBe("draft");
+  await thread.resume();
+  expect(thread.answer()).toBe("Made at last.");
+});
