@@ -5,6 +5,7 @@ import { nowIso } from "../../../core/clock.ts";
 import { queuedJsonFile } from "../../../core/storage/queued-json-file.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { pathForArticle } from "../vault/article-id.ts";
+import { rebuildSourceRecords } from "./rebuild-manifest.ts";
 import type { KnowledgeSourceRecord } from "./source-record.ts";
 
 export interface SourceManifest {
@@ -28,7 +29,10 @@ const manifestFile = (vaultDir: string) =>
       if (!isRecord(stored) || !Array.isArray(stored.sources)) throw new Error("The list of documents is damaged");
       return stored as unknown as SourceManifest;
     },
-    recovery: { holds: { "zh-CN": "知识库的文档列表", "en-US": "The knowledge base's list of documents" } },
+    recovery: {
+      holds: { "zh-CN": "知识库的文档列表", "en-US": "The knowledge base's list of documents" },
+      rebuild: () => ({ version: 1, updatedAt: nowIso(), sources: rebuildSourceRecords(vaultDir) }),
+    },
   });
 
 export async function readSourceManifest(vaultDir: string): Promise<SourceManifest> {

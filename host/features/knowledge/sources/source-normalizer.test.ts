@@ -1,4 +1,4 @@
-import { cpSync, readdirSync, readFileSync, truncateSync } from "node:fs";
+import { cpSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { parseDelimitedRows } from "../../../core/delimited-rows.ts";
@@ -196,4 +196,22 @@ test("an import that was killed is told until another one has ended", async () =
   expect((await next.getLlmWikiSourceNormalizerSnapshot()).interruptedImport).toBe(329);
   await next.normalizeLlmWikiSources({ paths: [folder] });
   expect(await next.getLlmWikiSourceNormalizerSnapshot()).not.toHaveProperty("interruptedImport");
+});
+
+test("a damaged list of documents is made anew from the texts and articles, also without a copy", async () => {
+  const { folder, host, run } = importing({ "plan.md": "# Plan", "notes.md": "# Notes" });
+  const { sources } = await run();
+  const plan = sources.find(({ originalName }) => originalName === "plan.md")!;
+  const article = `---\nllm_wiki_role: wiki_article\nsource_ids: [${plan.sourceId}]\n---\n# Plan`;
+  writeFiles(host.knowledgeBaseVaultDir, { "70_Sources/plan.md": article });
+  const manifest = join(host.knowledgeBaseVaultDir, ".sources/manifest.json");
+  rmSync(`${manifest}.previous`, { force: true });
+  writeFileSync(manifest, Buffer.alloc(300));
+  const rebuilt = (await readSourceManifest(host.knowledgeBaseVaultDir)).sources;
+  expect(rebuilt.map((record) => [record.originalName, record.promotedArticleId]).sort()).toEqual([
+    ["notes.md", null],
+    ["plan.md", "70_Sources/plan"],
+  ]);
+  const again = await host.normalizeLlmWikiSources({ paths: [folder] });
+  expect(again).toMatchObject({ total: 2, skipped: 2 });
 });
