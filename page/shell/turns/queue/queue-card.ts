@@ -99,7 +99,7 @@ function summary(item: SubmissionQueueItem) {
     aria-pressed=${item.canUnsteer}
     aria-label=${steerHint}
     data-tooltip=${steerHint}
-    @click=${() => handleSubmissionQueueAction(item.canUnsteer ? "unsteer" : "steer", item)}
+    @click=${() => (item.canUnsteer ? handleSubmissionQueueAction("unsteer", item) : takeAway("steer", item))}
   >
     <i class="ti ti-corner-down-right" aria-hidden="true"></i>${t("steer")}
   </button>`;
@@ -116,14 +116,14 @@ function summary(item: SubmissionQueueItem) {
     <span class="queue-actions">
       ${(item.canSteer && hasTurnToSteer(item.sessionId)) || item.canUnsteer ? steerButton : nothing}
       ${item.canEdit ? iconButton("pencil", t("edit"), () => edit(item)) : nothing}
-      ${item.canCancel ? iconButton("trash", t("cancel"), () => cancel(item)) : nothing}
+      ${item.canCancel ? iconButton("trash", t("cancel"), () => takeAway("cancel", item)) : nothing}
     </span>`;
 }
 
 /** The button goes with its row, so the focus moves on to the composer. */
-function cancel(item: SubmissionQueueItem): Promise<void> {
+function takeAway(action: "steer" | "cancel", item: SubmissionQueueItem): Promise<void> {
   el.composer.focus();
-  return handleSubmissionQueueAction("cancel", item);
+  return handleSubmissionQueueAction(action, item);
 }
 
 function iconButton(icon: string, label: string, run: () => unknown) {

@@ -3,11 +3,12 @@ import { userEvent } from "vitest/browser";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { openComposer } from "../../../composer/composer.fixture.ts";
 import { getComposerText, setComposerText } from "../../../composer/editing/composer-text.ts";
-import { queue, submission } from "../../../runtime/session-records.fixture.ts";
+import { event, execution, queue, submission } from "../../../runtime/session-records.fixture.ts";
 import { el } from "../../elements.ts";
 import { storedSession } from "../../fake-bridge.fixture.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
+import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { syncSessionQueue } from "./queue-sync.ts";
 
 const editor = () => el.submissionQueue.querySelector("textarea");
@@ -72,4 +73,19 @@ test("two waiting prompts are edited side by side, and what is typed during a sa
   await saved.promise;
   await expect.poll(texts).toEqual(["One", "Two and more"]);
   expect(editQueuedSubmission).toHaveBeenCalledWith(expect.objectContaining({ submissionId: "second", prompt: "Two" }));
+});
+
+test("who steers or cancels a waiting prompt types on in the composer", () => {
+  const sessionId = openComposer();
+  const answer = vi.fn(() => new Promise<never>(() => {}));
+  Object.assign(corvantaApi, { steerQueuedSubmission: answer, cancelQueuedSubmission: answer });
+  sessionRuntimeProjectionStore.applyEvent(event(1, { sessionId, execution: execution({ sessionId }) }));
+  syncSessionQueue({ ...queue(1, submission({ sessionId })), sessionId });
+  render();
+  for (const icon of ["corner-down-right", "trash"]) {
+    const button = el.submissionQueue.querySelector(`.ti-${icon}`)!.closest("button")!;
+    button.focus();
+    button.click();
+    expect(document.activeElement).toBe(el.composer);
+  }
 });
