@@ -7,6 +7,7 @@ import { PAPER_MANIFEST_NAME, paperResourceDestinationFromCommand } from "../res
 import { countRepositories, type PaperResourceCandidate } from "./resource-request.ts";
 
 const SUMMARY_LINE = /^\s*(Cloning|Skip existing repository|git clone returned exit code|Paper resources)/;
+const NOT_CLONED_LINE = /recorded (repository )?URL only: |^git clone (failed|completed without)/;
 
 export function buildPaperResourceDownloadStagedMessageV2(
   candidates: readonly PaperResourceCandidate[],
@@ -37,15 +38,17 @@ export function buildPaperResourceCommandResultMessage(record: ExecutionRecord):
   const root = paperResourceDestinationFromCommand(record.command);
   if (!root) return null;
   const manifest = join(root, PAPER_MANIFEST_NAME);
-  const steps = record.stdout
-    .split(/\r?\n/)
-    .filter((line) => SUMMARY_LINE.test(line))
-    .slice(0, 8);
+  const lines = record.stdout.split(/\r?\n/);
+  const steps = lines.filter((line) => SUMMARY_LINE.test(line)).slice(0, 8);
   const stepsUnder = (heading: string) => (steps.length > 0 ? ["", heading, ...steps] : []);
-  if (record.status === "completed") {
+  const isCompleted = record.status === "completed";
+  // A run completes even when it could clone nothing. Its output repeats the failures at the end.
+  const notCloned = new Set(lines.filter((line) => NOT_CLONED_LINE.test(line)));
+  if (isCompleted && notCloned.size === 0) {
     return ["论文资源处理完成。", `资源目录：${root}`, `资源清单：${manifest}`, ...stepsUnder("执行摘要：")].join("\n");
   }
-  const failure = [record.stderr, record.summary].filter(Boolean).join("\n").trim();
+  const reasons = isCompleted ? [...notCloned] : [record.stderr, record.summary];
+  const failure = reasons.filter(Boolean).join("\n").trim();
   return [
     "论文资源处理未完全成功。",
     `已尝试目录：${root}`,

@@ -7,6 +7,7 @@ import { normalizeToolActionCommandRecord } from "../results/paper-resource-reco
 import { executePaperResourceDownload } from "./download.ts";
 import { executeNativePaperResourceCommand } from "./download-action.ts";
 import { extractPaperResourceCandidatesFromText, paperResourcesFromSearchSources } from "./find-resources.ts";
+import { buildPaperResourceCommandResultMessage } from "./messages.ts";
 import {
   buildPaperResourceDownloadSuggestion,
   type PaperResourceCandidate,
@@ -28,6 +29,16 @@ test("addresses in a paper are healed, made canonical and listed once", () => {
     "web https://github.com/features/x",
     "dataset https://huggingface.co/datasets/lab/tides",
   ]);
+});
+
+test.each([
+  ["https://github.com/deep-\n  ocean/tide-\r\nnet-\nlarge. We", "deep-ocean/tide-net-large"],
+  ["https://github.com/\nlab/tide_\nnet, and", "lab/tide_net"],
+  ["https://github.com/lab/\ntides).", "lab/tides"],
+  ["https://github.com/lab/tides\nnet-work", "lab/tides"],
+  ["https://github.com/lab/tides.\nWe", "lab/tides"],
+])("an address that wraps within the paper stays whole: %j", (text, label) => {
+  expect(extractPaperResourceCandidatesFromText(text)).toMatchObject([{ label, url: `https://github.com/${label}` }]);
 });
 
 test("searches follow what the paper names, and a hit is strong only when the paper backs it", () => {
@@ -92,6 +103,24 @@ test("without git the addresses are only recorded; a stop writes no manifest", a
     stdout: expect.stringContaining("git was not found"),
     artifacts: [{ kind: "created" }],
   });
+});
+
+test.each([
+  ["/", "论文资源处理完成。", "Skip existing repository"],
+  ["/b", "论文资源处理未完全成功。", "失败原因：\ngit clone failed with exit code 128: https://github.com/a/b"],
+])("the thread is told whether the repositories were obtained, case %#", async (failing, opening, detail) => {
+  const workspace = folderWith({ "paper-resources/a-old/.git/HEAD": "" });
+  const suggestion = buildPaperResourceDownloadSuggestion(workspace, [repository("a/old"), repository("a/b")], "paper");
+  const result = await executePaperResourceDownload(paperResourceDownloadRequestFromSuggestion(suggestion)!, {
+    async cloneRepository(url, folder) {
+      const exitCode = url.endsWith(failing) ? 128 : 0;
+      if (exitCode === 0) mkdirSync(join(folder, ".git"), { recursive: true });
+      return { exitCode, stdout: "", stderr: "", missingExecutable: false };
+    },
+  });
+  const message = buildPaperResourceCommandResultMessage(recordOf(suggestion, { ...result, status: "completed" }));
+  expect(message).toMatch(new RegExp(`^${opening}`));
+  expect(message).toContain(detail);
 });
 
 test("nothing is downloaded through a link that leads out of the project", async () => {

@@ -13,6 +13,11 @@ const hostPattern = (...hosts: string[]) =>
 
 const REPOSITORY_URL = new RegExp(String.raw`^${hostPattern(CODE_HOST)}([^/\s?#]+)/([^/\s?#]+)`, "i");
 const SPLIT_REPOSITORY_URL = new RegExp(String.raw`(${hostPattern(CODE_HOST)})\s+([\w.-]+)\s*/\s*([\w.-]+)`, "gi");
+/** A line ends within an address only after one of these marks, which belong to it. */
+const WRAPPED_REPOSITORY_URL = new RegExp(
+  String.raw`${hostPattern(CODE_HOST)}(?:[^\s"'<>]|(?<=[-_/])[ \t]*\n[ \t]*(?=\w))+`,
+  "gi",
+);
 const SPLIT_DATA_URL = new RegExp(
   String.raw`(${hostPattern(MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}[^\s"'<>]*)\s*\n\s*([\w.~:/?#[\]@!$&'()*+,;=%-]+)`,
   "gi",
@@ -29,7 +34,11 @@ const serviceOwnPages = new Set(
 
 /** Joins the addresses that text extraction broke across lines. */
 export function normalizePaperResourceScanText(text: string): string {
-  return text.replaceAll("\r", "").replace(SPLIT_REPOSITORY_URL, "$1$2/$3").replace(SPLIT_DATA_URL, "$1$2");
+  return text
+    .replaceAll("\r", "")
+    .replace(SPLIT_REPOSITORY_URL, "$1$2/$3")
+    .replace(WRAPPED_REPOSITORY_URL, (url) => url.replace(/\s+/g, ""))
+    .replace(SPLIT_DATA_URL, "$1$2");
 }
 
 /** Takes off the marks of the sentence in which the address stands. */
