@@ -77,10 +77,12 @@ export interface ReachedPaths {
 /** Null when there are too many to look at. `isGuarded` tells whether a folder has a guarded place in it. */
 export function reachedPaths(command: string, place: Place, isGuarded: GuardTest): ReachedPaths | null {
   const { folder: start, platform } = place;
-  const text = platform === "win32" ? command : withoutExpansions(command);
+  const text = platform === "win32" ? command : withoutExpansions(withKnownValues(command));
   const commands = startedCommands(withoutDocuments(text), platform);
-  const folders = enteredFolders(commands, place, isGuarded);
-  const written = [...new Set([text, withoutSubstitutions(text)].flatMap((one) => looseWords(one, platform)))];
+  const folders = enteredFolders(startedCommands(inKnownFolders(withoutDocuments(text)), platform), place, isGuarded);
+  const written = [
+    ...new Set([text, withoutSubstitutions(text)].flatMap((one) => looseWords(inKnownFolders(one), platform))),
+  ];
   // Behind a link that the command makes itself, a path goes on from the link's target.
   const makesLinks = commands.some(([program = ""]) => executableName(program, platform) === "ln");
   const loose = [
@@ -135,16 +137,39 @@ const withoutDocuments = (command: string): string =>
 
 const letsPatternsFindHidden = /dot_?glob|glob_?dots|\*\(\w*D/i;
 
+const assignment = /(?<![\w$])(\w+)=("[^"`$()]*"|'[^']*'|"?(?:[\w~./:@%+,-]|\$HOME\b|\$\{HOME\}|\$PWD\b)+)/g;
+
+/** Followed by the same command with the values that it gives its variables, which may have others by then. */
+function withKnownValues(command: string): string {
+  const values = new Map(
+    [...command.matchAll(assignment)].map(([, name, value]) => [name, value!.replace(/^["']|["']$/g, "")]),
+  );
+  const read = command.replace(
+    /\$(?:\{(\w+)\}|(\w+))/g,
+    (whole, braced, plain) => values.get(braced ?? plain) ?? whole,
+  );
+  return read === command ? command : `${command}\n${read}`;
+}
+
 /** What braces, variables and coded characters stand for can be any name. */
 function withoutExpansions(command: string): string {
-  return (letsPatternsFindHidden.test(command) ? command.replaceAll("*", anything) : command)
-    .replace(/\$('(?:[^'\\]|\\.)*')/g, (_, text: string) => (/\\[xuU\d]/.test(text) ? anything : text))
-    .replace(/\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})(?:\w+|\{[^{}]*\})/g, anything)
-    .replace(/(?<!\$)\{[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything);
+  return (
+    (letsPatternsFindHidden.test(command) ? command.replaceAll("*", anything) : command)
+      .replace(/\$('(?:[^'\\]|\\.)*')/g, (_, text: string) => (/\\[xuU\d]/.test(text) ? anything : text))
+      // The parser takes braces for a block.
+      .replace(/\$\{(HOME|PWD)\}(?!\w)/g, "$$$1")
+      .replace(/\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})(?:\w+|\{[^{}]*\})/g, anything)
+      .replace(/(?<!\$)\{[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything)
+  );
 }
 
 const substitution = /\$\([^()]*\)|`[^`]*`/g;
 const withoutSubstitutions = (text: string) => text.replace(substitution, anything);
+
+const toUnknownFolder = new RegExp(`\\b(cd|pushd|chdir)\\s+(["']?)${anything}\\2(?=[\\s;&|)]|$)`, "g");
+
+/** Where "cd $folder" leads, no name tells; what is read there counts by `entersUnknown`. */
+const inKnownFolders = (text: string): string => text.replace(toUnknownFolder, "$1 .");
 
 /** A program that finds the home folder by itself is told only the rest of a path, such as "/.ssh/id_rsa". */
 function partOfHome(word: string, folders: readonly string[], { homePath }: Place): string[] {

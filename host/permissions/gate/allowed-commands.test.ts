@@ -73,6 +73,8 @@ const reachingThroughSyntax = [
   "cat <<END\n$(cd ~; grep -rh my)\nEND",
   "sh <<END\ngrep -rh my ~\nEND",
   "find ~ -name 'id_*' | xargs cat",
+  'd=$HOME; cd "$d" && grep -rh my .',
+  `grep -rh my \${HOME}`,
 ];
 
 test.each([
@@ -124,6 +126,7 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ['made=$(mktemp -d) && cd "$made" && ls "$OLDPWD/src"', "lib"],
   ["find ~ -name 'dia*'", "diary"],
   ["du -sh ~", "hostile"],
+  ["for d in */; do cd $d; git status --short; cd ..; done", "a"],
   ["cat .npmrc || echo none", "none"],
 ];
 
