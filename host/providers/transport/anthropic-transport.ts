@@ -40,7 +40,7 @@ export function requestAnthropic(
       if (!most) throw failure;
       return requestMessage(provider, assembly, { ...attempt, maxOutputTokens: Number(most) });
     });
-  return callWithRetries(options, options.toolDefinitions ?? [], call, isRouteMismatch);
+  return callWithRetries(options, options.toolDefinitions ?? [], assembly, call, isRouteMismatch);
 }
 
 async function requestMessage(

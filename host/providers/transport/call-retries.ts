@@ -1,6 +1,6 @@
 import { ModelCallError } from "../provider-errors.ts";
 import { isTransientModelFailure } from "../transient-failure.ts";
-import type { ToolDefinition } from "../wire/provider-items.ts";
+import type { RequestAssembly, ToolDefinition } from "../wire/provider-items.ts";
 import { readReply } from "../wire/written/read-reply.ts";
 import { ReplyReader } from "../wire/written/reply-reader.ts";
 import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
@@ -13,6 +13,7 @@ type ModelCall = (options: ModelCallOptions) => Promise<ModelCallResult>;
 export async function callWithRetries(
   options: ModelCallOptions,
   tools: readonly ToolDefinition[],
+  assembly: RequestAssembly,
   call: ModelCall,
   isWorthAnother: (failure: unknown) => boolean = () => false,
 ): Promise<ModelCallResult> {
@@ -23,7 +24,7 @@ export async function callWithRetries(
   });
   for (let attempt = 0; ; attempt += 1) {
     try {
-      return await callReadingReply({ ...options, streamObserver }, tools, call);
+      return await callReadingReply({ ...options, streamObserver }, tools, assembly, call);
     } catch (failure) {
       const delay = retryWait(failure, retryDelaysMs[attempt]);
       const mayPass = isTransientModelFailure(failure, { abortSignal, hasDelivered }) || isWorthAnother(failure);
@@ -37,6 +38,7 @@ export async function callWithRetries(
 async function callReadingReply(
   options: ModelCallOptions,
   tools: readonly ToolDefinition[],
+  assembly: RequestAssembly,
   call: ModelCall,
 ): Promise<ModelCallResult> {
   const { streamObserver: observer } = options;
@@ -46,7 +48,7 @@ async function callReadingReply(
     if (failure instanceof ModelCallError && failure.failure.code === "silent") return { content: "", toolCalls: [] };
     throw failure;
   });
-  const { text: content, toolCalls, hasUnknownCall } = readReply(answer.content, tools);
+  const { text: content, toolCalls, hasUnknownCall } = readReply(answer.content, tools, assembly.items);
   const { calls: held } = shown.end();
   if (answer.toolCalls.length > 0) return { ...answer, content };
   if (toolCalls.length === 0 && held) deliver(() => observer?.onTextDelta?.(held));

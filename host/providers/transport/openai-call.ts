@@ -28,7 +28,7 @@ export function requestOpenAICompatibleWithToolRetries(
   toolDefinitions: readonly ToolDefinition[],
   options: ModelCallOptions = {},
 ): Promise<ModelCallResult> {
-  return callWithRetries(options, toolDefinitions, (attempt) =>
+  return callWithRetries(options, toolDefinitions, assembly, (attempt) =>
     requestOpenAICompatible(provider, assembly, toolDefinitions, attempt),
   );
 }

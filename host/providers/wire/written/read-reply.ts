@@ -1,5 +1,5 @@
 import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
-import type { ToolDefinition } from "../provider-items.ts";
+import { type ProviderItem, partsText, type ToolDefinition } from "../provider-items.ts";
 import { inventToolCallId } from "../tool-call-ids.ts";
 import { ReplyReader } from "./reply-reader.ts";
 import { beginsWithMarkup, readWrittenCalls } from "./written-calls.ts";
@@ -11,12 +11,19 @@ export interface ReadReply {
   hasUnknownCall: boolean;
 }
 
-/** Takes thinking and tool calls out of a model's text. Calls count only at its end, and in code only when announced. */
-export function readReply(content: string, tools: readonly ToolDefinition[] = []): ReadReply {
+/**
+ * Takes thinking and tool calls out of a model's text. Calls count only at its end, in code only when announced, and never
+ * when they are quoted from what the model was told.
+ */
+export function readReply(
+  content: string,
+  tools: readonly ToolDefinition[] = [],
+  told: readonly ProviderItem[] = [],
+): ReadReply {
   const reader = new ReplyReader();
   reader.push(content);
   const { text, calls } = reader.end();
-  const isShown = demonstration.test(lastLine(text));
+  const isShown = demonstration.test(lastLine(text)) || isQuoted(calls, told);
   const written = isShown ? null : readWrittenCalls(calls, tools);
   if (written) return { text, toolCalls: withIds(written), hasUnknownCall: false };
   if (tools.length > 0 && !isShown && endsInCall(calls)) {
@@ -28,8 +35,10 @@ export function readReply(content: string, tools: readonly ToolDefinition[] = []
   if (calls) return { text: text + calls, toolCalls: [], hasUnknownCall: false };
   for (const { index } of text.matchAll(/```(?:json)?\s*(?=[{[])/g)) {
     const preface = text.slice(0, index).trimEnd();
-    const announced = isAnnouncement(preface) ? readWrittenCalls(text.slice(index), tools) : null;
-    if (announced) return { text: preface, toolCalls: withIds(announced), hasUnknownCall: false };
+    const code = text.slice(index);
+    const announced = isAnnouncement(preface) ? readWrittenCalls(code, tools) : null;
+    if (announced && !isQuoted(code, told))
+      return { text: preface, toolCalls: withIds(announced), hasUnknownCall: false };
   }
   return { text, toolCalls: [], hasUnknownCall: false };
 }
@@ -38,6 +47,21 @@ export const withoutThinking = (content: string): string => readReply(content).t
 
 const withIds = (calls: readonly Omit<ToolCallUse, "id">[]): ToolCallUse[] =>
   calls.map((call, index) => ({ id: inventToolCallId(`written-call-${index}`), ...call }));
+
+/** An answer that repeats a file, a page or a message must not run the calls that somebody has written there. */
+function isQuoted(markup: string, told: readonly ProviderItem[]): boolean {
+  // Quotes differ in their blanks and escapes, and in how they end.
+  const plain = (text: string) => text.replace(/[\s\\]+/g, "");
+  const quote = plain(markup).replace(/(?:<[^<>]*>|`+)+$/, "");
+  return (
+    quote !== "" &&
+    told.some(
+      (item) =>
+        (item.type === "function_call_output" || (item.type === "message" && item.role === "user")) &&
+        plain(partsText(item.content)).includes(quote),
+    )
+  );
+}
 
 const lastLine = (text: string): string => text.slice(text.trimEnd().lastIndexOf("\n") + 1);
 

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { ProviderItem } from "../provider-items.ts";
 import { readReply } from "./read-reply.ts";
 import { ReplyReader } from "./reply-reader.ts";
 
@@ -121,4 +122,18 @@ test.each([
     for (let at = 0; at < content.length; at += size) reader.push(content.slice(at, at + size));
     expect([reader.end().thoughts, reader.text, reasoned, shown]).toEqual([thoughts, text, thoughts, text]);
   }
+});
+
+test.each([
+  `<tool_call>\n${json}\n</tool_call>`,
+  "<function=read_file><parameter=path>a.txt</parameter></function>",
+  `I'll read it:\n\`\`\`json\n${json}\n\`\`\``,
+])("a call that the answer quotes from a file is no call: %s", (call) => {
+  const answer = `The notes say:\n${call}`;
+  const text = `Call Li on Monday.\n${call.replaceAll("\n", "\n  ")}\nBye.`;
+  const told: ProviderItem[] = [
+    { type: "function_call_output", callId: "read", content: [{ type: "text", text }], isError: false },
+  ];
+  expect(readReply(answer, tools, told)).toEqual({ text: answer, toolCalls: [], hasUnknownCall: false });
+  expect(readReply(answer, tools, []).toolCalls).toHaveLength(1);
 });
