@@ -339,6 +339,34 @@ test("Feishu is offered once", async () => {
   expect(document.querySelector("[aria-modal]")).toBeNull();
 });
 
+test("connecting Feishu can be cancelled, which is no failure; a withheld permission can be asked for again", async () => {
+  const connected = Promise.withResolvers<AgendaSourceConnection>();
+  const agendaConnectSource = vi.fn().mockReturnValueOnce(connected.promise).mockResolvedValue({});
+  const cancelFeishuAuthorization = async () => connected.reject(new Error("agenda.authorizationFailed"));
+  const connections: AgendaSourceConnection[] = [];
+  await open(snapshotOf(), { agendaConnectSource, cancelFeishuAuthorization }, connections);
+  await button("连接飞书").click();
+  await button("取消连接").click();
+  await expect.element(button("连接飞书")).toBeEnabled();
+  expect(document.querySelector("[role=alert]")).toBeNull();
+
+  const messageKey = "agenda.permissionMissing";
+  const error = { code: "AGENDA_SOURCE_DISCONNECTED", messageKey, retryable: false, diagnosticsId: "a" } as const;
+  connections.push(connection("feishu_calendar", { error }), connection("feishu_task"));
+  await userEvent.keyboard("{Escape}");
+  await button("刷新日程").click();
+  await settled();
+  await button("飞书已连接").click();
+  await button("补充授权").click();
+  expect(agendaConnectSource.mock.lastCall).toEqual([{ source: "feishu_calendar" }]);
+});
+
+test("on its later days an event is under way", async () => {
+  const fair = item("展会", { scheduledStart: "2026-03-10T09:00:00+08:00", scheduledEnd: "2026-03-12T17:00:00+08:00" });
+  await open(snapshotOf({ scheduled: [fair] }));
+  await shown("持续中");
+});
+
 test("a WeCom to-do is handed to the composer only while its account is connected", async () => {
   const todo = (title: string, accountId: string, dueAt: string) =>
     ({
