@@ -63,6 +63,8 @@ export interface Login {
   openId?: string;
   scopes: string[];
   grantedAt?: string;
+  /** The next command for the user renews it. */
+  isStale?: boolean;
 }
 
 export const PRACTICE_USER = "ou_practice";

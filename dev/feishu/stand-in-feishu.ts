@@ -52,7 +52,7 @@ export interface ClientCall {
   file?: string;
 }
 
-export type Fault = "hangs" | "floods" | "nonsense" | "half a link" | "dies" | "dies after sending";
+export type Fault = "hangs" | "floods" | "nonsense" | "half a link" | "is refused" | "dies" | "dies after sending";
 
 const frame = (output: { stdout?: string; stderr?: string; floods?: true; exitCode?: number }) =>
   `${JSON.stringify(output)}\n`;
@@ -131,6 +131,7 @@ export async function startStandInFeishu(folder: string) {
     const identity = as ?? (own ? "user" : "bot");
     const user = identity === "user" ? own : company.bot;
     if (!user) fail("not logged in", "notPermitted");
+    if (identity === "user") delete login.isStale;
     if (identity === "user" && !login.scopes.includes(run.scope)) fail(`missing scope: ${run.scope}`, "notPermitted");
     const data = run.run({ company, user, file }, checked as never);
     return printed({ ok: true, identity, data: { ...data, log_id: randomUUID() }, meta: {} });
@@ -189,6 +190,11 @@ export async function startStandInFeishu(folder: string) {
       return { ...base, identity: "none", verifyError: "network is unreachable", identities };
     }
     const ready = { status: "ready", available: true, verified: true };
+    if (user && login.isStale) {
+      const refreshExpiresAt = new Date(Date.now() + 86_400_000).toISOString();
+      const stale = { ...account, refreshExpiresAt, ...without("needs_refresh") };
+      return { ...base, identity: "bot", verified: true, identities: { user: stale, bot: ready } };
+    }
     const identities = { user: user ? { ...account, ...ready } : without("missing"), bot: ready };
     return { ...base, identity: user ? "user" : "bot", verified: true, identities };
   }
@@ -202,6 +208,7 @@ export async function startStandInFeishu(folder: string) {
     if (fault === "floods") return { status: 200, body: frame({ floods: true }) };
     if (fault === "nonsense") return printed({ data: ACCESS_TOKEN });
     if (fault === "half a link") return { status: 200, body: frame({ stderr: "https://open.feishu.cn/page/c" }) };
+    if (fault === "is refused") return failed({ message: "unauthorized", exitCode: exits.notPermitted });
     if (fault === "dies") return failed({ message: "panic" });
     const answer = await carryOut(call).catch(failed);
     save();

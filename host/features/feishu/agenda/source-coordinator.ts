@@ -33,6 +33,8 @@ interface Account {
   sources: AccountSources;
   /** Why its last check failed. */
   unreachable: AgendaErrorEnvelope | null;
+  /** For these Feishu has refused the login at the last refresh, whatever the client says of it. */
+  refused: Set<FeishuSource>;
 }
 
 /**
@@ -81,11 +83,11 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
     const source = feishuSourceOf(request);
     // Without a network this fails too, and authorizing then says so.
     const connected = await this.#confirmed().catch(() => null);
-    if (connected && isGranted(connected, source)) return connectionOf(connected, source);
+    if (connected && isUsable(connected, source)) return connectionOf(connected, source);
     await this.#options.runtime.connectDomains(["calendar", "task"]);
     const account = this.#account;
     if (!account) throw authenticationError("lark-account-discovery");
-    const isNew = (one: FeishuSource) => isGranted(account, one) && !(connected && isGranted(connected, one));
+    const isNew = (one: FeishuSource) => isUsable(account, one) && !(connected && isUsable(connected, one));
     if (!SOURCES.some(isNew)) throw permissionError("lark-permission-withheld");
     if (isGranted(account, "feishu_calendar")) await account.sources.listCalendars();
     return connectionOf(account, source);
@@ -105,9 +107,13 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
     if (account && !isGranted(account, source)) throw permissionError("lark-permission-missing");
     const changedCount = await sources.refresh(source).catch(async (error) => {
       // The login has run out or lost a permission since it was read, and the agenda must offer to renew it.
-      if (hasCode(error, "AGENDA_SOURCE_DISCONNECTED")) await this.#check().catch(() => {});
+      if (hasCode(error, "AGENDA_SOURCE_DISCONNECTED")) {
+        await this.#check().catch(() => {});
+        this.#account?.refused.add(source);
+      }
       throw error;
     });
+    this.#account?.refused.delete(source);
     return {
       source,
       accountId: sources.accountId,
@@ -172,11 +178,14 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
       status,
       sources: kept ?? createAccountSources(status.accountId, this.#options.runtime.runner, this.#options),
       unreachable: null,
+      refused: new Set(),
     };
   }
 }
 
 const isGranted = ({ status }: Account, source: FeishuSource) => areGranted([CAPABILITIES[source]], status.scopeLabels);
+
+const isUsable = (account: Account, source: FeishuSource) => !account.refused.has(source) && isGranted(account, source);
 
 /** False for a login that has only served documents so far. */
 const hasAgenda = (account: Account) => SOURCES.some((source) => isGranted(account, source));
@@ -193,6 +202,6 @@ function sourcesOf(account: Account | null, { accountId }: AgendaSourceRequest):
 
 function connectionOf(account: Account, source: FeishuSource): AgendaSourceConnection {
   const { status, unreachable } = account;
-  const error = unreachable ?? (isGranted(account, source) ? null : NOT_GRANTED);
+  const error = unreachable ?? (isUsable(account, source) ? null : NOT_GRANTED);
   return { source, ...status, state: unreachable ? "offline" : "connected", error };
 }

@@ -14,6 +14,7 @@ export const authStatus = z.object({
       userName: z.unknown().optional(),
       scope: z.unknown().optional(),
       grantedAt: z.unknown().optional(),
+      refreshExpiresAt: z.unknown().optional(),
     }),
   }),
 });
@@ -63,7 +64,7 @@ export const writtenEvent = envelope(z.object({ event: calendarEvent }));
 export const pagedItems = envelope(z.object({ items, has_more: z.boolean(), page_token: z.string().nullish() }));
 export const writtenTask = envelope(z.object({ task: z.looseObject({ guid: nonEmptyText }) }));
 /** Of a deletion only the exit code counts. */
-export const deleted = envelope(z.unknown());
+export const deleted = envelope(z.unknown().optional());
 
 export const documentSearch = envelope(
   z.object({ results: items.catch([]), has_more: z.boolean().catch(false), page_token: z.string().catch("") }),

@@ -87,7 +87,7 @@ test("a user who has closed the page and connects again gets the same page back"
 });
 
 test("a company that withholds a permission keeps nobody from connecting, and the permission can be added later", async () => {
-  const { host, feishu, connect, refresh, today } = await openFeishuAgenda();
+  const { host, feishu, browser, connect, refresh, today } = await openFeishuAgenda();
   feishu.behaviour.withheldScopes = ["calendar:calendar.event:read"];
   expect(await connect()).toMatchObject({ state: "connected", error: null });
   const lacking = { error: { messageKey: "agenda.permissionMissing" } };
@@ -100,14 +100,26 @@ test("a company that withholds a permission keeps nobody from connecting, and th
   feishu.behaviour.withheldScopes = [];
   expect(await addCalendar()).toMatchObject({ error: null });
   expect(await refresh("feishu_calendar")).toMatchObject({ projectionCount: 2 });
+
+  // The client still takes the login for valid, and only another one helps.
+  feishu.behaviour.faults.set("task tasks list", "is refused");
+  await expect(refresh()).rejects.toThrow("agenda.permissionMissing");
+  expect(await host.getAgendaConnections()).toMatchObject([{ error: null }, lacking]);
+  const pageCount = browser.opened.length;
+  expect(await connect()).toMatchObject({ error: null });
+  expect(browser.opened).toHaveLength(pageCount + 1);
 });
 
 test("when the login runs out, the application's own tasks aren't taken for the user's, and connecting is offered", async () => {
-  const { host, feishu, connect, refresh, items } = await openFeishuAgenda();
+  const { host, feishu, connect, refresh, start, today } = await openFeishuAgenda();
   await connect();
+  Object.values(feishu.company.logins)[0]!.isStale = true;
+  const next = start();
+  expect(await next.refresh()).toMatchObject({ changedCount: 2 });
+  await next.host.dispose();
   feishu.expireLogins();
   await expect(refresh()).rejects.toThrow("agenda.permissionMissing");
-  expect(await items()).toEqual([]);
+  expect((await today()).backlog).toHaveLength(2);
   expect(await host.getAgendaConnections()).toEqual([]);
   expect(await connect()).toMatchObject({ state: "connected" });
 });

@@ -28,9 +28,12 @@ export async function readVerifiedStatus(runner: LarkCliCommandRunner): Promise<
     args: { verify: true },
     timeoutMs: AUTH_STATUS_TIMEOUT_MS,
   });
-  const { status, openId, userName, scope, grantedAt } = identities.user;
-  if (isOneOf(UNCHECKED)(status)) throw offlineError("lark-auth-status-unverified");
-  if (identity !== "user" || !verified || !openId) return null;
+  const { status, openId, userName, scope, grantedAt, refreshExpiresAt } = identities.user;
+  if (isOneOf(UNCHECKED)(status) || (identity === "user" && !verified))
+    throw offlineError("lark-auth-status-unverified");
+  // The next command renews such a login.
+  const isRenewable = status === "needs_refresh" && !(Date.parse(String(refreshExpiresAt)) < Date.now());
+  if ((identity !== "user" && !isRenewable) || !openId) return null;
   return {
     accountId: openId,
     accountLabel: isNonBlank(userName) ? userName : openId,
