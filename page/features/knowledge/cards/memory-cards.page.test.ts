@@ -104,6 +104,18 @@ test("the glass holds a context for each visible card only, and draws nothing ou
   await expect.poll(() => draws.mock.calls.length).toBeGreaterThan(0);
 });
 
+test("the page draws no more frames once nobody moves the pointer", async () => {
+  showCards(3);
+  await expect.poll(() => document.querySelectorAll(".is-webgl").length).toBe(3);
+  const asked = vi.spyOn(globalThis, "requestAnimationFrame");
+  const framesInAWhile = async () => {
+    asked.mockClear();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    return asked.mock.calls.length;
+  };
+  await expect.poll(framesInAWhile, { timeout: 15_000 }).toBe(0);
+});
+
 test("a card whose context is lost falls back, and draws again when it is restored", async () => {
   showCards(1);
   const surface = find(".doz-ariz-card-surface");

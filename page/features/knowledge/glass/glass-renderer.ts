@@ -43,6 +43,7 @@ export class LlmWikiFluidGlassRenderer {
     canvas.addEventListener("webglcontextrestored", () => this.init(), { signal });
     this.#resizeObserver = new ResizeObserver(() => {
       this.#fittedDpr = null;
+      manager.start();
     });
     this.#resizeObserver.observe(surface);
     this.#intersectionObserver = new IntersectionObserver((entries) => this.#seen(entries), { rootMargin: "80px" });
@@ -68,7 +69,7 @@ export class LlmWikiFluidGlassRenderer {
     }
   }
 
-  draw(now: number, profile: QualityProfile): void {
+  draw(flowMs: number, profile: QualityProfile): void {
     if (!this.#program || !this.#visible) return;
     if (this.#fittedDpr !== profile.dpr) this.#resize(profile);
     this.#lens.ease();
@@ -78,7 +79,7 @@ export class LlmWikiFluidGlassRenderer {
       u_mouse: [...this.#lens.mouse],
       u_mouseVelocity: [...this.#lens.velocity],
       u_mouseMix: [this.#lens.mouseMix],
-      u_time: [now / 1000],
+      u_time: [flowMs / 1000],
       u_speed: [speed * profile.speed],
       u_intensity: [intensity],
       u_pointer: [pointer * profile.pointer],
