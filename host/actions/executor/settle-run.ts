@@ -35,7 +35,7 @@ export async function settleRun(
   if (!host.getLiveContinuationOwner(sessionId)) return ownerGone();
   enterInThread(host, run, record);
   if (host.userPausedSessions.has(sessionId)) await waitOutPause(host, run, record);
-  await host.refreshWorkspaceContext();
+  await host.noticeWorkspaceChanges(sessionId);
   if (!host.getLiveContinuationOwner(sessionId)) return ownerGone();
 
   const after = showOutline(host, run, record);

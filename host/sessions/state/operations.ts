@@ -17,4 +17,4 @@ export { sessionEventMessagePayload } from "./logged-records.ts";
 export { ensureSessionRuntime, ensureTransientHelperRuntime, openSessionRuntime } from "./open-runtime.ts";
 export { setRuntimeSummary, syncSessionRuntimeDraft } from "./runtime-summary.ts";
 export { appendSessionEvent, clearSessionEventLog, getSessionEventLog } from "./session-events.ts";
-export { refreshWorkspaceContext } from "./workspace-refresh.ts";
+export { noticeWorkspaceChanges, refreshWorkspaceContext } from "./workspace-refresh.ts";

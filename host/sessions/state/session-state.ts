@@ -47,6 +47,8 @@ export interface SessionState {
    */
   readonly loggedRecords: Map<string, readonly LoggedRecord[]>;
   readonly workbenchPanelsBySession: Map<string, Partial<WorkbenchPanels>>;
+  /** Of the threads whose folder is being looked at after an action. */
+  readonly workspaceLooks: Map<string, { isOutdated: boolean }>;
 
   // What stands for the workbench where code runs outside any session's context.
   ambientActiveProject: ProjectSummary;
@@ -98,6 +100,7 @@ export function createSessionState(host: CorvantaBackendHost): SessionState {
     sessionEventCursors: new Map(),
     loggedRecords: new Map(),
     workbenchPanelsBySession: new Map(),
+    workspaceLooks: new Map(),
 
     ambientActiveProject: project,
     ambientWorkspaceContext: workspaceContext,
