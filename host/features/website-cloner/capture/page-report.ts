@@ -2,6 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import { isText } from "../../../../shared/rules.ts";
 import { textStart } from "../../../core/cut-text.ts";
 
 const SCRIPT_FOLDER = join(import.meta.dirname, "../../../../resources/website-cloner");
@@ -43,13 +44,12 @@ const ReportedAsset = z.object({
 });
 export type ReportedAsset = z.infer<typeof ReportedAsset>;
 
-const MarkupToken = z.union([z.null(), text(300), z.tuple([text(40), text(120), text(40)])]);
-
 export const PageReport = z.object({
   title: text(300),
   status: z.number(),
   text: text(200_000),
-  markup: list(MarkupToken, 32_000),
+  /** A text, an element as [name, class, role], or null for the end of one. So many hold the host if a schema checks each. */
+  markup: list(z.unknown(), 32_000),
   asksForPassword: z.boolean(),
   hasBotCheck: z.boolean(),
   sections: list(ReportedSection, 24),
@@ -74,10 +74,10 @@ export function renderedMarkup({ title, markup }: PageReport): string {
   const open: string[] = [];
   for (const token of markup) {
     if (html.length > MOST_MARKUP) break;
-    if (typeof token === "string") html += escaped(token);
+    if (typeof token === "string") html += escaped(textStart(token, 300));
     else if (token === null) html += open.pop() ?? "";
-    else {
-      const [name, className, role] = token;
+    else if (Array.isArray(token) && token.length === 3 && token.every(isText)) {
+      const [name = "", className = "", role = ""] = token.map((value) => textStart(value, 120));
       const tag = /^[a-z][a-z\d]*$/.test(name) ? name : "div";
       html += `<${tag}${className && ` class="${escaped(className)}"`}${role && ` role="${escaped(role)}"`}>`;
       open.push(`</${tag}>`);
