@@ -41,3 +41,11 @@ test("a failure reaches whoever asks for the answer", async () => {
   ask([["read"]]);
   await expect(transport.request("read")).rejects.toThrow("The disk is full");
 });
+
+test("a request that nobody asked ahead isn't read through", () => {
+  const { transport, ask } = openReading();
+  ask([["read"]]);
+  const toJSON = vi.fn();
+  void transport.request("import", { toJSON });
+  expect(toJSON).not.toHaveBeenCalled();
+});

@@ -11,11 +11,12 @@ const keptFor = 10_000;
  */
 export function readAhead(transport: PageTransport, outdatedBy: string) {
   const answers = new Map<string, Promise<unknown>>();
+  const channels = new Set<string>();
   const reading: PageTransport = {
     ...transport,
     request(...question) {
-      // Most requests come later, and some are large.
-      if (answers.size === 0) return transport.request(...question);
+      // Most requests are others, and one may hold a recording of an hour.
+      if (answers.size === 0 || !channels.has(question[0])) return transport.request(...question);
       const key = JSON.stringify(question);
       const answer = answers.get(key) ?? transport.request(...question);
       answers.delete(key);
@@ -30,6 +31,7 @@ export function readAhead(transport: PageTransport, outdatedBy: string) {
       // A failure is told to whoever asks for the answer.
       answer.catch(() => {});
       answers.set(JSON.stringify(question), answer);
+      channels.add(question[0]);
     }
   }
   return { transport: reading, ask };
