@@ -20,7 +20,11 @@ export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessio
   if (!exists) host.clearSessionEventLog(sessionId);
   if (exists) {
     // Not before the save: should that never succeed, the thread comes back and needs its log.
-    host.afterSave(() => host.clearSessionEventLog(sessionId));
+    host.afterSave(() => {
+      host.clearSessionEventLog(sessionId);
+      // The document before still holds the thread, until the next save takes its place.
+      host.schedulePersist();
+    });
     removeFromWorkbench(host, sessionId);
     if (host.activeSessionId === sessionId) {
       host.activeSessionId = host.recentSessions.find(({ id }) => host.sessions.has(id))?.id ?? null;

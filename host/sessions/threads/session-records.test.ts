@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { Session, SessionCheckpoint } from "../../../shared/session/session.ts";
 import { retainCommandOutput } from "../../actions/executor/retained-output.ts";
 import { executionContext } from "../../core/call-contexts.ts";
@@ -61,6 +62,8 @@ test("a thread is created, renamed and deleted, and nothing of it is left", asyn
   expect(() => next.ensureSessionRuntime(thread.id)).toThrow(`Session "${thread.id}" is no longer available.`);
   expect([logPath, artifacts[0]!.path].filter((path) => existsSync(path))).toEqual([]);
   expect(readFileSync(next.storageFile, "utf8")).not.toContain(thread.id);
+  const { previousFile } = next.workbenchStateWriter;
+  await eventually(() => expect(readFileSync(previousFile, "utf8")).not.toContain(thread.id));
   expect(next.deleteSession({ sessionId: thread.id }).deleted).toBe(false);
 });
 

@@ -95,7 +95,7 @@ test("a settlement is the newest complete render whose MP4 is intact", async () 
   expect((await store.findVerifiedMp4Settlement(identity))?.mp4ArtifactId).toBe(older.artifacts[2]?.artifactId);
 });
 
-test("two stores over one folder lose no change, and a damaged file is never overwritten", async () => {
+test("two stores over one folder lose no change, a damaged file gives way to the one before, and one of another release is never overwritten", async () => {
   const { at, store, render, bind } = setUp();
   await Promise.all([
     bind("files/logo.png"),
@@ -105,6 +105,11 @@ test("two stores over one folder lose no change, and a damaged file is never ove
   const snapshot = await store.publicSnapshot();
   expect([snapshot.attachmentBindings.length, snapshot.renders.length]).toEqual([1, 1]);
   expect(JSON.stringify(snapshot)).not.toContain(at(""));
+
+  writeFileSync(at("state/private-store.json"), Buffer.alloc(100));
+  const { attachmentBindings, renders } = await store.publicSnapshot();
+  // Each of the three writes has added one thing, or replaced it.
+  expect(attachmentBindings.length + renders.length).toBeGreaterThan(0);
 
   writeFileSync(at("state/private-store.json"), '{"version":2}');
   await expect(bind("1.mp4")).rejects.toThrow("unsupported format");
