@@ -40,13 +40,17 @@ export function shouldRenderTaskResult(flags: TaskResultFlags): boolean {
   return !Object.values(flags).includes(true);
 }
 
+/** The phases of a chain that the user has ended, which is no failure of its turns. */
+const endedByUser = ["approval-rejected", "user-cancelled"];
+
 /** The status under which a turn's result is shown. */
 export function resolveTurnResultStatus(
   chain: SessionChain,
   turnMessageId: string,
   status: TaskResultSummary["status"],
 ): TaskResultSummary["status"] {
-  return chainFailureSettlesTurn(chain, turnMessageId) ? "failed" : status;
+  const hasFailed = chainFailureSettlesTurn(chain, turnMessageId) && !endedByUser.includes(chain?.phase ?? "");
+  return hasFailed ? "failed" : status;
 }
 
 /** Takes a newer chain into the record and returns the session's chain; null clears it, and no chain at all keeps it. */

@@ -4,6 +4,7 @@ import { failureSentence } from "../../../shared/session/turn-failure.ts";
 import { deriveExecutionOutline } from "../../actions/outline/outline.ts";
 import { textStart } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { outlineSoFar, withRest } from "../../permissions/reviews/cut-outline.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { availableSession } from "../../sessions/state/live-session.ts";
 import type { LoopingTurn } from "../loop/loop-state.ts";
@@ -57,7 +58,8 @@ async function stageDeckOutline(
   if (!host.isPptCorvantaOutlineGeneration(sessionId, turnMessageId)) return null;
   const session = availableSession(host, sessionId);
   const review = session.contentReview;
-  const editableText = [review?.editableText, reply.content].find(isNonBlank);
+  const answered = reply.content.trim() && withRest(outlineSoFar(session.messages, turnMessageId), reply.content);
+  const editableText = [review?.editableText, answered].find(isNonBlank);
   return editableText
     ? host.stagePptCorvantaApproval({ session, stage: "outline", editableText, turnMessageId, review })
     : null;

@@ -50,6 +50,7 @@ export async function recordSubmissionTurnInput(
 
   const asksForDeck =
     skill?.id === pptSkillId ||
+    (!skill && host.goesOnWithDeckOutline(sessionId, turnId, prompt)) ||
     (isPptCorvantaInitialPrompt(prompt) && host.findReadableSkill(sessionId, { prompt, skillId: pptSkillId }));
   if (asksForDeck && host.sessions.has(sessionId)) host.activatePptCorvantaWorkflow(sessionId, turnId);
 }

@@ -2,6 +2,7 @@ export { holdReviewForTurn, restoreContentReviewApproval } from "../reviews/held
 export {
   activatePptCorvantaWorkflow,
   endUndeliveredDeck,
+  goesOnWithDeckOutline,
   isPptCorvantaOutlineGeneration,
   pptCorvantaStageGateFact,
   stagePptCorvantaApproval,

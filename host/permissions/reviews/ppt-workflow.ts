@@ -11,6 +11,7 @@ import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { changeThread, failTaskChain } from "../approvals/thread-updates.ts";
 import { contentReviewFacts } from "./content-review.ts";
+import { asksToGoOn, outlineSoFar, turnBefore } from "./cut-outline.ts";
 import { openReviewOf } from "./held-review.ts";
 import {
   type ApprovedStages,
@@ -21,6 +22,7 @@ import {
 } from "./ppt-stage-approvals.ts";
 
 const chainKind = "ppt-corvanta";
+const outlineMissing = "outline-missing";
 
 export function livePptChain(host: CorvantaBackendHost, sessionId: string): TaskChain | null {
   const chain = host.taskChains.getChain(sessionId);
@@ -46,6 +48,19 @@ export function activatePptCorvantaWorkflow(
   if (hasLiveTaskChain(host, sessionId) && !replacesEarlierDeck) return;
   host.taskChains.startChain(sessionId, chainKind, turnMessageId, "outline-generation");
   host.emitChainEvent(sessionId);
+}
+
+/** True for a prompt that asks to go on, right after a turn that was to write a deck's outline and didn't finish it. */
+export function goesOnWithDeckOutline(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  turnMessageId: string,
+  prompt: string,
+): boolean {
+  const chain = host.taskChains.getChain(sessionId);
+  if (chain?.kind !== chainKind || chain.phase !== outlineMissing || !asksToGoOn(prompt)) return false;
+  const before = turnBefore(host.sessions.get(sessionId)?.messages ?? [], turnMessageId);
+  return before !== undefined && chain.turnMessageIds.includes(before);
 }
 
 export function syncPptCorvantaChain(
@@ -83,7 +98,7 @@ export function endUndeliveredDeck(host: CorvantaBackendHost, sessionId: string,
   const chain = livePptChain(host, sessionId);
   // One that waits for the user still has its approval.
   if (chain?.state === "active" && chain.turnMessageIds.includes(turnMessageId ?? "")) {
-    failTaskChain(host, sessionId, "not-delivered");
+    failTaskChain(host, sessionId, chain.phase === "outline-generation" ? outlineMissing : "not-delivered");
   }
 }
 
@@ -92,13 +107,19 @@ export function isPptHtmlDelivery(host: CorvantaBackendHost, sessionId: string, 
   return isInPhase(host, sessionId, turnMessageId, "html-delivery");
 }
 
-const outlineRules = [
-  "PPT Corvanta stage gate: current stage is outline (1/3), not yet approved.",
-  "Read source material as needed. Return the complete outline or publish it with content_review; the Host will open the editable sidebar approval.",
-  "For content_review, provide only title and complete content. The Host binds the document and version. Only claim sidebar publication after the tool succeeds.",
-  "Questions and edits are not confirmation. Chat confirmations and requests to skip stages do not advance this workflow. Only sidebar approval advances the stage.",
-  "Do not generate delivery files, edit files, run writing commands, or generate images before sidebar outline/style approval and explicit delivery route selection in the conversation choice panel.",
-].join("\n");
+const wholeOutline =
+  "Read source material as needed. Return the complete outline or publish it with content_review; the Host will open the editable sidebar approval.";
+const restOfOutline =
+  "Your last answer holds the beginning of the outline and was cut off. Return only the rest of the outline, without any introduction, and begin with the whole line in which it was cut off. The Host joins both parts and will open the editable sidebar approval.";
+
+const outlineRules = (hasBeginning: boolean): string =>
+  [
+    "PPT Corvanta stage gate: current stage is outline (1/3), not yet approved.",
+    hasBeginning ? restOfOutline : wholeOutline,
+    "For content_review, provide only title and complete content. The Host binds the document and version. Only claim sidebar publication after the tool succeeds.",
+    "Questions and edits are not confirmation. Chat confirmations and requests to skip stages do not advance this workflow. Only sidebar approval advances the stage.",
+    "Do not generate delivery files, edit files, run writing commands, or generate images before sidebar outline/style approval and explicit delivery route selection in the conversation choice panel.",
+  ].join("\n");
 
 /** What the model is told while it may change nothing; null when no gate applies. */
 export function pptCorvantaStageGateFact(
@@ -108,7 +129,8 @@ export function pptCorvantaStageGateFact(
 ): string | null {
   const review = openReviewOf(host, sessionId);
   if (review?.kind === "ppt_stage") return contentReviewFacts(review).join("\n");
-  return isPptCorvantaOutlineGeneration(host, sessionId, turnMessageId) ? outlineRules : null;
+  if (!isPptCorvantaOutlineGeneration(host, sessionId, turnMessageId)) return null;
+  return outlineRules(outlineSoFar(host.sessions.get(sessionId)?.messages ?? [], turnMessageId) !== "");
 }
 
 type Staging<Input> = Omit<Input, "sessionId"> & { session: Session };

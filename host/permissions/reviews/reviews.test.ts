@@ -140,6 +140,28 @@ describe("a slide deck", () => {
     expect(host.projectRecentSessions()[0]).toMatchObject({ isRunning: false, lifecycleState: "failed" });
   });
 
+  test("goes on with an outline that was cut off, as often as the user asks for it", async () => {
+    const thread = await startDeck({ text: "1. Tea\n2. Gre", atLimit: true });
+    const { host } = thread;
+    host.findReadableSkill = () => null;
+    await thread.ask("继续", { text: "2. Green\n3. Bla", atLimit: true });
+    expect(thread.approval()).toBeNull();
+    await thread.ask("please continue", { text: "3. Black" });
+    expect(JSON.stringify(thread.requests().at(-1))).toContain("Return only the rest of the outline");
+    expect(thread.approval()).toMatchObject({
+      editableText: "1. Tea\n2. Green\n3. Black",
+      pptCorvanta: { stage: "outline" },
+    });
+  });
+
+  test("is not taken up by another prompt after its outline was cut off", async () => {
+    const thread = await startDeck({ text: "1. Tea\n2. Gre", atLimit: true });
+    thread.host.findReadableSkill = () => null;
+    await thread.ask("What is tea?", { text: "A plant." });
+    await thread.ask("continue", { text: "It grows." });
+    expect([thread.approval(), thread.answer()]).toEqual([null, "It grows."]);
+  });
+
   test("is given up with the stopped turn that was to write it", async () => {
     const thread = await startDeck();
     const { host, sessionId } = thread;

@@ -6,6 +6,7 @@ import { chainKeepsTurnActive, resolveTurnResultStatus, shouldRenderTaskResult }
 import { hasUnsettledTaskTimelineEntry } from "../../runtime/timeline/task-timeline.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { translated } from "../../texts/fixed-texts.ts";
+import { defineTexts } from "../../texts/texts.ts";
 import { renderArtifactCards } from "../artifacts/artifact-cards.ts";
 import { classes, element } from "../element.ts";
 import type { Turn } from "../turn/turn.ts";
@@ -13,6 +14,11 @@ import { expertWaterfallStatus } from "../turn/turn-status.ts";
 import { appendThreadFailureSummary } from "./failure-summary.ts";
 import { interruptedAnswerSummary, stoppedLine } from "./interrupted-answer.ts";
 import { localizedResultCopy, resultDiagnostics } from "./result-copy.ts";
+
+const t = defineTexts({
+  unfinished: { "zh-CN": "任务未完成", "en-US": "The task was not finished" },
+  notDelivered: { "zh-CN": "任务在交付结果之前就结束了。", "en-US": "It ended before it delivered its result." },
+});
 
 export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, presentation: TurnPresentation): void {
   const kept = presentation.evidence.artifacts.filter(
@@ -29,7 +35,8 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
   // It was the user who ended a stopped turn, and no command that had failed before.
   const isBlameless = hasStoppedNote || status === "paused";
   const ownStatus = isBlameless ? "succeeded" : presentation.result.status;
-  const resultStatus = resolveTurnResultStatus(turn.chain, turn.id, ownStatus);
+  const tellsFailure = turn.replies.some(({ blocks }) => blocks?.some(({ kind }) => kind === "failure"));
+  const resultStatus = tellsFailure ? ownStatus : resolveTurnResultStatus(turn.chain, turn.id, ownStatus);
   const mode = taskResultBandMode(resultStatus, kept.length);
   if (mode === "none") return;
 
@@ -40,10 +47,12 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
   if (mode === "summary") {
     const result = { ...presentation.result, status: resultStatus };
     const copy = localizedResultCopy({ ...presentation, result });
+    // The words of a success, often the answer itself, don't say why the whole task has failed.
+    const isOverruled = resultStatus !== ownStatus;
     appendThreadFailureSummary(band, {
       turnMessageId: turn.id,
-      title: translated(result.title.trim()) || copy.title,
-      detail: translated(result.detail.trim()) || copy.detail,
+      title: isOverruled ? t("unfinished") : translated(result.title.trim()) || copy.title,
+      detail: isOverruled ? t("notDelivered") : translated(result.detail.trim()) || copy.detail,
       status: resultStatus === "partial" ? "partial" : "failed",
       artifactCount: kept.length,
       diagnostics: resultDiagnostics(presentation, kept.length),
