@@ -6,6 +6,7 @@ import { buildStructuredReceiptFromSettlement } from "../receipts/receipt-builde
 import { artifact, runOf } from "../receipts/run.fixture.ts";
 import { buildSemanticMemoryCandidate } from "./proposal.ts";
 import { WorkspaceMemoryRecall } from "./recall.ts";
+import { terms } from "./selection.ts";
 
 const workspacePath = "/app";
 const proposal = { key: "database", value: "sqlite", title: "数据库选型", summary: "Chosen" };
@@ -128,4 +129,9 @@ test("a fact that the user confirms takes the place of what they confirmed befor
     conflict: null,
     facts: expect.arrayContaining(["database: postgres", "port: 80"]),
   });
+});
+
+test("a prompt of megabytes is read where the user writes, before and behind the pasted text", () => {
+  const wanted = terms(`Answer the invoice: ${"pasted ".repeat(500_000)} 关于预算`);
+  expect(wanted).toEqual(expect.arrayContaining(["invoice", "pasted", "预算"]));
 });
