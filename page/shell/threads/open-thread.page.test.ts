@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
+import { openSecondarySurface } from "../chrome/navigation.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, storedSession } from "../fake-bridge.fixture.ts";
 import { sessionDetailCache } from "../guards.ts";
@@ -59,6 +60,16 @@ test.each([
   await handleOpenWorkspace();
   expect([state.welcomeThreadPending, state.session?.workspacePath]).toEqual([startsNew, path]);
   expect(document.activeElement).toBe(el.composer);
+});
+
+test.each([true, false])("a folder opened over the settings gets the next keys (new thread: %s)", async (isNew) => {
+  const project = { ...bootstrapData().activeProject, path: "/projects/other" };
+  openPage({ getBootstrapData, openWorkspacePicker: async () => ({ cancelled: false, project }) });
+  if (isNew) enterWelcomeSurface();
+  else Object.assign(state, { session: storedSession("a"), activeSessionId: "a" });
+  openSecondarySurface("settings");
+  await handleOpenWorkspace();
+  expect([state.activeSecondarySurface, document.activeElement]).toEqual(["none", el.composer]);
 });
 
 test("a refresh for the thread that the user has left doesn't bring it back", async () => {

@@ -1,6 +1,8 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { t } from "../../texts/shell-texts.ts";
+import { afterLeavingPanel } from "../chrome/panels/plugin-panels.ts";
+import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
@@ -25,12 +27,10 @@ export async function handleOpenWorkspace(): Promise<void> {
     updateProjectMeta(choice.project.path, { removed: false });
     await refreshBootstrap(true);
     clearRuntimeError();
-    // Whatever the user types next is meant for the folder.
     if (!sameWorkspacePath(choice.project.path, state.session?.workspacePath ?? "")) {
       enterWelcomeSurface(choice.project.path);
     }
-    render();
-    el.composer.focus();
+    returnToComposer();
   } catch (error) {
     setRuntimeError(t("failedOpenWorkspace"), error);
     render();
@@ -55,8 +55,17 @@ export function handleWelcomeProjectSelection(path: string | null): void {
   state.welcomeProjectSelectionPath = chosen;
   state.welcomeProjectPickerOpen = false;
   state.welcomeProjectPickerQuery = "";
+  returnToComposer();
+}
+
+/** Whatever the user types next is meant for the folder, even if the settings lay over the composer. */
+function returnToComposer(): void {
   render();
-  el.composer.focus();
+  afterLeavingPanel(() => {
+    setSecondarySurface("none");
+    render();
+    el.composer.focus();
+  });
 }
 
 /** Goes on in a project: in a thread of it that nobody has used yet, else in a new one. */
