@@ -28,6 +28,15 @@ test("two small edits far apart show nothing but themselves", () => {
   expect(changed).toEqual(["-line 500", "+first", "-line 2500", "+second"]);
 });
 
+test("a long insertion beside a small edit deletes nothing else", () => {
+  const old = Array.from({ length: 3_000 }, (_, index) => `line ${index}`);
+  const inserted = Array.from({ length: 2_000 }, (_, index) => `new ${index}`);
+  const next = [...old.slice(0, 2_000).with(5, "edited"), ...inserted, ...old.slice(2_000).with(900, "edited too")];
+  const diff = unifiedDiff(old.join("\n"), next.join("\n"));
+  expect(diff.match(/^-.*/gm)).toEqual(["-line 5"]);
+  expect(diff).toContain(" line 1999\n+new 0\n+new 1");
+});
+
 test("a rewrite of every other line begins as it would in a short file", () => {
   const old = Array.from({ length: 20_000 }, (_, index) => `line ${index}`);
   const next = old.map((line, index) => (index % 2 ? line : `new ${index}`));

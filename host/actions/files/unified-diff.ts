@@ -33,17 +33,40 @@ function markLines(old: string[], next: string[]): string[] {
 
 const marked = (mark: string, lines: string[]): string[] => lines.map((line) => mark + line);
 
-/** Texts that differ in more lines are compared only as far as a diff can show them. */
-function alignLines(old: string[], next: string[]): string[] {
-  const changes = diffArrays(old, next, { maxEditLength: MAX_EDITS });
+/** Lines that only one text has are known changes; the others are compared only as far as a diff can show them. */
+function* alignLines(old: string[], next: string[]): Generator<string> {
+  const [oldShared, nextShared] = [sharedLines(old, next), sharedLines(next, old)];
+  const changes = diffArrays(at(old, oldShared), at(next, nextShared), { maxEditLength: MAX_EDITS });
   if (!changes) {
-    return [
-      ...alignLines(old.slice(0, SHOWN_LINES), next.slice(0, SHOWN_LINES)),
-      ...marked("-", old.slice(SHOWN_LINES)),
-      ...marked("+", next.slice(SHOWN_LINES)),
-    ];
+    yield* alignLines(old.slice(0, SHOWN_LINES), next.slice(0, SHOWN_LINES));
+    yield* marked("-", old.slice(SHOWN_LINES));
+    yield* marked("+", next.slice(SHOWN_LINES));
+    return;
   }
-  return changes.flatMap(({ added, removed, value }) => marked(added ? "+" : removed ? "-" : " ", value));
+  let [oldShown, nextShown, oldPlace, nextPlace] = [0, 0, 0, 0];
+  for (const { added, removed, value } of changes) {
+    if (added) nextPlace += value.length;
+    else if (removed) oldPlace += value.length;
+    else {
+      for (const line of value) {
+        const [oldIndex, nextIndex] = [oldShared[oldPlace++]!, nextShared[nextPlace++]!];
+        yield* marked("-", old.slice(oldShown, oldIndex));
+        yield* marked("+", next.slice(nextShown, nextIndex));
+        yield ` ${line}`;
+        [oldShown, nextShown] = [oldIndex + 1, nextIndex + 1];
+      }
+    }
+  }
+  yield* marked("-", old.slice(oldShown));
+  yield* marked("+", next.slice(nextShown));
+}
+
+const at = (lines: string[], places: number[]): string[] => places.map((place) => lines[place]!);
+
+/** The places of the lines that the other text has too. */
+function sharedLines(lines: string[], others: string[]): number[] {
+  const known = new Set(others);
+  return lines.flatMap((line, index) => (known.has(line) ? index : []));
 }
 
 function* hunkLines(lines: string[]): Generator<string> {
