@@ -67,6 +67,7 @@ export function recordMessage(
   host.logAssistantMessages(sessionId, message ? [message] : [], {
     providerMode: reply.mode,
     providerLabel: reply.providerLabel,
+    turnMessageId: frame.internalTurn && turn.turnMessageId,
   });
   host.setContinuationFocus(sessionId);
   return session;

@@ -52,7 +52,7 @@ async function proposeStyle(
   if (mode === "provider" && healthy && !earlyEnd && content.trim()) {
     const proposal = createMessage("assistant", "Corvanta", content);
     changeThread(host, session.id, {}, proposal);
-    host.logAssistantMessages(session.id, [proposal]);
+    host.logAssistantMessages(session.id, [proposal], { turnMessageId });
     return stagePptCorvantaApproval(host, {
       session,
       turnMessageId,

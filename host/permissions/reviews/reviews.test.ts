@@ -196,6 +196,16 @@ describe("a slide deck", () => {
     expect(JSON.stringify(thread.requests().at(-2))).toContain("1. Edited");
     expect(thread.approval()).toMatchObject({ id, title: "确认 Deck 大纲", editableText: "2. Shorter" });
 
+    thread.gateway.scriptReplies({ text: "Green" });
+    await thread.approve();
+    const told = host.taskTimelineStoreForSession(sessionId).entries.filter(({ kind }) => kind === "assistant_segment");
+    const [deck, discussion] = thread.session().messages.flatMap(({ id, role }) => (role === "user" ? id : []));
+    expect(told.map(({ text, turnMessageId }) => [text, turnMessageId])).toEqual([
+      ["1. Outline", deck],
+      ["Shortened.", discussion],
+      ["Green", deck],
+    ]);
+
     await thread.decide("reject");
     expect([host.taskChains.getChain(sessionId)?.state, thread.takenSlots()]).toEqual(["failed", 0]);
     expect(thread.statuses()).not.toContain("paused");

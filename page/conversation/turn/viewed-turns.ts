@@ -106,6 +106,7 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
   const chain = state.taskChainBySession[sessionId];
   const retry = session?.expertPreparationRetry;
   const entriesOf = byTurn(timelineSource());
+  const { isElsewhere, laterRepliesOf } = repliesByTimeline(messages, timelineSource());
   const streamsOf = byTurn(allStreams());
   const steeringOf = byTurn(steeringMessagesForCurrentSession().sort(compareSteering));
   const submissionsOf = byTurn(submissionsOfThread(sessionId));
@@ -121,7 +122,10 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
   return (start, end) => {
     const prompt = messages[start]!;
     const { id } = prompt;
-    const following = messages.slice(start + 1, end);
+    const following = [
+      ...messages.slice(start + 1, end).filter((message) => !isElsewhere(message)),
+      ...laterRepliesOf(id),
+    ];
     const entries = entriesOf(id);
     const streams = streamsOf(id);
     const isInChain = chain?.turnMessageIds.includes(id) === true;
@@ -158,6 +162,34 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       isCompacting: isCurrent && isCompacting,
       hasBufferedText: turnHasBufferedText(smoothConversationText, streams, entries),
     };
+  };
+}
+
+/** Work that was approved after a newer prompt goes on in the turn that had asked, and so do its messages. */
+function repliesByTimeline(messages: readonly SessionMessage[], entries: readonly TaskTimelineEntry[]) {
+  const turns = new Map<string | undefined, string>();
+  for (const { messageId, approvalRef, turnMessageId } of entries) {
+    if (messageId) turns.set(messageId, turnMessageId);
+    if (approvalRef) turns.set(approvalRef.approvalId, turnMessageId);
+  }
+  const passed = new Set<string>();
+  const later = new Map<SessionMessage, string>();
+  let present = "";
+  for (const message of messages) {
+    const { id, role, blocks = [] } = message;
+    if (role === "user") {
+      present = id;
+      passed.add(id);
+      continue;
+    }
+    const asked = role === "system" ? blocks.find((block) => block.kind === "approval")?.approvalId : undefined;
+    const turn = turns.get(id) ?? (asked && turns.get(asked));
+    if (turn && turn !== present && passed.has(turn)) later.set(message, turn);
+  }
+  const groups = Map.groupBy(later.keys(), (message) => later.get(message));
+  return {
+    isElsewhere: (message: SessionMessage) => later.has(message),
+    laterRepliesOf: (id: string): readonly SessionMessage[] => groups.get(id) ?? none,
   };
 }
 

@@ -12,6 +12,8 @@ import { forgetToolArgsProgress } from "./tool-args-delta.ts";
 export interface AnswerOrigin {
   providerMode?: string | null;
   providerLabel?: string | null;
+  /** Whose answer it is, when the user may have sent another prompt since; otherwise the latest turn's. */
+  turnMessageId?: string | null;
 }
 
 /** To be called with the messages that were just added to a session, at the end of a turn or of an approval. */
@@ -19,13 +21,13 @@ export function logAssistantMessages(
   host: CorvantaBackendHost,
   sessionId: string,
   messages: readonly SessionMessage[],
-  { providerMode = null, providerLabel = null }: AnswerOrigin = {},
+  { providerMode = null, providerLabel = null, turnMessageId: ownTurn }: AnswerOrigin = {},
 ): void {
   forgetToolArgsProgress(host, sessionId);
   for (const { id, role, content } of messages) {
     if (role !== "assistant") continue;
     const session = host.sessions.get(sessionId);
-    const turnMessageId = session && getLatestUserTurnMessageId(session);
+    const turnMessageId = session && (ownTurn ?? getLatestUserTurnMessageId(session));
     if (turnMessageId) {
       const { entries } = host.taskTimelineStoreForSession(sessionId);
       const isLinked = entries.some(({ kind, messageId }) => kind === "assistant_segment" && messageId === id);
