@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
 import { phoneAgentCloudMembers, phoneAgentMembers } from "../../../bridge/channels/phone-agent.ts";
-import { pack } from "../../../desktop/checkout/pages/parcel.ts";
 import { createRequestChannels } from "../../../desktop/checkout/pages/request-channels.ts";
 import { createRequestDoor } from "../requests/register.ts";
 import { answerPhoneRequests, createPhoneAgentExecute } from "./phone-agent.ts";
@@ -8,7 +7,7 @@ import { PhoneAgentRuntime } from "./phone-runtime.ts";
 
 const page = { windowId: 1, isTopFrame: true, address: "corvanta-app://page/index.html" };
 const bounds = { x: -4, y: 0, width: 300, height: 600 };
-const disconnected = { value: pack({ status: "disconnected" }) };
+const disconnected = { value: { status: "disconnected" } };
 const invalid = { failure: "Error: Invalid Phone-Agent preview bounds" };
 const notIncluded = { failure: "Error: This version doesn't include operating a phone." };
 

@@ -1,6 +1,5 @@
 import { expect, test, vi } from "vitest";
 import { request, signal } from "../../../bridge/members.ts";
-import { pack } from "../../../desktop/checkout/pages/parcel.ts";
 import { createRequestChannels } from "../../../desktop/checkout/pages/request-channels.ts";
 import { inPlainWords } from "../../core/storage/storage-failure.ts";
 import { createRequestDoor } from "./register.ts";
@@ -14,7 +13,7 @@ test("nobody but the trusted page gets past the door", async () => {
   const handlers = { rename: vi.fn((name: string) => name.toUpperCase()), ready: vi.fn() };
   door.answer(table, handlers);
 
-  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: pack("X") });
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: "X" });
   deliver(ownPage, "a:ready", []);
   const inner = { ...ownPage, isTopFrame: false };
   await expect(answer(inner, "a:rename", ["x"])).resolves.toEqual({ failure: "Error: Unauthorized renderer" });
@@ -27,7 +26,7 @@ test("a feature can refuse in a form of its own", async () => {
   const { channels, answer } = createRequestChannels();
   const handlers = { rename: () => "", ready() {} };
   createRequestDoor(channels, () => false).answer(table, handlers, () => ({ ok: false }));
-  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: pack({ ok: false }) });
+  await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual({ value: { ok: false } });
 });
 
 test.each([
@@ -44,7 +43,7 @@ test.each([
   createRequestDoor(channels, () => true, explain).answer(table, { rename, ready() {} });
   const told = `${lead}The disk is full. Free some space and try again.`;
   await expect(answer(ownPage, "a:rename", ["x"])).resolves.toEqual(
-    outcome instanceof Error ? { failure: told } : { value: pack({ ok: false, error: told }) },
+    outcome instanceof Error ? { failure: told } : { value: { ok: false, error: told } },
   );
 });
 
