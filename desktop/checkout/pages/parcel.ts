@@ -49,6 +49,8 @@ const SLICE_MS = 4;
 
 /** The same for an answer, which may hold lists and texts of any length: other work runs in between. */
 export async function packInSlices(value: unknown): Promise<SlicedParcel | { value: unknown }> {
+  // Nothing holds it whose place could be told.
+  if (value === undefined) return { value };
   const texts: string[] = [];
   const undefinedAt: Path[] = [];
   let sliceEnd = performance.now() + SLICE_MS;
