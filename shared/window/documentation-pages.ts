@@ -30,7 +30,7 @@ export const DOCUMENTATION_PAGES = {
   agenda: { path: "/agenda.html", title: "日程助手", englishTitle: "Agenda" },
   fieldSales: { path: "/field-sales.html", title: "外勤助手", englishTitle: "Field sales" },
   meetings: { path: "/meetings.html", title: "会议助手", englishTitle: "Meeting assistant" },
-  projects: { path: "/projects.html", title: "复刻网页与游戏原型", englishTitle: "Site clones and game demos" },
+  projects: { path: "/projects.html", title: "复刻网页与游戏原型", englishTitle: "Site clones and game prototypes" },
   connectors: { path: "/connectors.html", title: "连接器", englishTitle: "Connectors" },
   wecom: { path: "/wecom.html", title: "企业微信", englishTitle: "WeCom" },
   vidora: { path: "/vidora.html", title: "图片与视频的费用", englishTitle: "What pictures and videos cost" },
