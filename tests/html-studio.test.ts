@@ -138,7 +138,8 @@ test("only the changed texts and picture differ in the saved copy", async () => 
 
   await page.click("#html-studio-save-edit");
   await page.getByText("桌面预览 · 已保存").waitFor();
-  await preview().getByText("新 <标题>").waitFor();
+  // A waiting locator gives up when the frame's process goes away, as it may with the saved page.
+  await expect.poll(() => preview().getByText("新 <标题>").count()).toBe(1);
   expect(readFileSync(join(folder, "index.html"), "utf8")).toBe(source);
   expect(readFileSync(join(folder, "index-edited.html"), "utf8")).toBe(
     source
