@@ -83,7 +83,7 @@ function calledIn(value: unknown): WrittenCall | null {
   const name = value.name ?? value.tool_name ?? value.tool ?? value.function;
   const args = value.arguments ?? value.parameters ?? value.args ?? value.input;
   const input = isText(args) ? parsed(args) : args;
-  return isText(name) && isRecord(input) ? { name, input } : null;
+  return isText(name) && isRecord(input) ? { name: name.replace(/^functions?\./, ""), input } : null;
 }
 
 function fits({ input_schema: { properties, required } }: ToolDefinition, { input }: WrittenCall): boolean {

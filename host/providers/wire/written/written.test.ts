@@ -21,6 +21,7 @@ test.each([
   [`I'll look.\n<tool_call>\n${json}\n</tool_call>`, "I'll look.", [read]],
   [`<tool_call>${json}</tool_call>\n<tool_call>${json}</tool_call>`, "", [read, read]],
   [`<tool_call>\n${json}`, "", [read]],
+  ['<tool_call>{"name": "functions.read_file", "arguments": {"path": "a.txt"}}</tool_call>', "", [read]],
   [
     "<tool_call>\n<function=read_file>\n<parameter=path>\na.txt\n</parameter>\n<parameter=limit>\n5\n</parameter>\n</function>\n</tool_call>",
     "",
