@@ -19,7 +19,7 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
   if (finishOpen) return Promise.resolve(false);
   const { title, content, cancelLabel, confirmLabel, mark } = options;
   const answer = Promise.withResolvers<boolean>();
-  const dialog = createModal("dialog generation-confirmation", dismiss);
+  const dialog = createModal("dialog generation-confirmation", () => finish(false));
   dialog.role = "alertdialog";
   dialog.ariaLabel = title;
 
@@ -31,14 +31,7 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
     answer.resolve(confirmed);
   }
 
-  function dismiss({ type }: Event): void {
-    // A press beside the dialog dismisses with its click, which can be told from the second half of a double click.
-    if (type !== "pointerdown") finish(false);
-  }
-
-  /** The click, or held key, that opened the dialog must neither pay nor cancel. */
-  const isNewClick = (event: MouseEvent) => event.detail < 2;
-
+  /** The held key that opened the dialog must neither pay nor cancel; the modal sees to the second click. */
   function filterKey(event: KeyboardEvent): void {
     if (event.isComposing) return;
     if (event.key === "Escape") {
@@ -50,26 +43,12 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
     }
   }
 
-  dialog.addEventListener("mousedown", (event) => {
-    // Beside the dialog it would select the title and take the focus from the buttons.
-    if (event.target === dialog) event.preventDefault();
-  });
-  dialog.addEventListener("click", (event) => {
-    if (event.target === dialog && isNewClick(event) && !isInside(dialog, event)) finish(false);
-  });
   render(
     html`<h2>${title}</h2>
       ${content}
       <div class="actions">
         <button type="button" class="button" @click=${() => finish(false)}>${cancelLabel}</button>
-        <button
-          type="button"
-          class="button primary"
-          autofocus
-          @click=${(event: MouseEvent) => isNewClick(event) && finish(true)}
-        >
-          ${confirmLabel}
-        </button>
+        <button type="button" class="button primary" autofocus @click=${() => finish(true)}>${confirmLabel}</button>
       </div>`,
     dialog,
   );
@@ -99,9 +78,4 @@ export function promptPreviews(
         </section>`,
     )}
   </div>`;
-}
-
-function isInside(dialog: HTMLElement, { clientX, clientY }: MouseEvent): boolean {
-  const { left, right, top, bottom } = dialog.getBoundingClientRect();
-  return clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
 }
