@@ -33,6 +33,17 @@ test("the newest document wins, however the writes overlap", async () => {
   expect(readFileSync(writer.previousFile, "utf8")).toBe('{"sessions":["second"]}');
 });
 
+test("a document that is written counts as saved, also when the one before it can't be kept", async () => {
+  const writer = new WorkbenchStateWriter(path);
+  writer.write(text({ sessions: ["first"] }));
+  // Something else has the name.
+  mkdirSync(join(writer.previousFile, "taken"), { recursive: true });
+  writer.write(text({ sessions: ["second"] }));
+  expect(stored()).toEqual({ sessions: ["second"] });
+  await writer.writeAsync(text({ sessions: ["third"] }));
+  expect(stored()).toEqual({ sessions: ["third"] });
+});
+
 test("a text in more pieces than one system call takes is written whole", async () => {
   const numbers = Array.from({ length: 3000 }, (_, number) => number);
   const pieces = [...JSON.stringify(numbers)].map((character) => Buffer.from(character));

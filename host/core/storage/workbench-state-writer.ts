@@ -1,4 +1,4 @@
-import { existsSync, linkSync, renameSync, rmSync } from "node:fs";
+import { linkSync, renameSync, rmSync } from "node:fs";
 import { link, open, rename, rm } from "node:fs/promises";
 import { isVelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import { isVelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
@@ -57,10 +57,18 @@ export class WorkbenchStateWriter {
     try {
       writeFileAtomicSync(storageFile, text);
       this.committedRevision = this.revision;
-      if (this.keepsReplaced && existsSync(replaced)) renameSync(replaced, this.previousFile);
+      if (this.keepsReplaced) this.#keep(replaced);
       this.keepsReplaced = true;
     } finally {
       rmSync(replaced, { force: true });
+    }
+  }
+
+  #keep(replaced: string): void {
+    try {
+      renameSync(replaced, this.previousFile);
+    } catch {
+      // There may be none, and the newest document is saved all the same.
     }
   }
 
