@@ -30,3 +30,21 @@ test("what streams while the page is busy waits as one event for each thread, an
     taken.map(({ sessionId, assistantDelta }) => (sessionId === id ? assistantDelta?.textDelta : "")).join("");
   expect({ one: textOf("one"), other: textOf("other") }).toEqual(texts);
 });
+
+test("a queue that changed while the page was busy reaches it, though only one event brings it", async () => {
+  const taken: RuntimeEvent[] = [];
+  const ready = Promise.withResolvers<void>();
+  const feed = createEventFeed(async (event) => {
+    taken.push(event);
+    await ready.promise;
+  });
+  // The others tell an older one, without its prompts.
+  for (let sequence = 1; sequence <= 40; sequence++) {
+    const assistantDelta = { streamId: "one", turnMessageId: "turn", phase: "answer", textDelta: "a", done: false };
+    const queue = sequence === 30 ? { revision: 7, items: [{ prompt: "Next" }] } : { revision: -1, items: [] };
+    feed({ sequence, sessionId: "one", assistantDelta, sessionProjection: { queue } } as unknown as RuntimeEvent);
+  }
+  ready.resolve();
+  await expect.poll(() => taken.at(-1)?.sequence).toBe(40);
+  expect(taken.map(({ sessionProjection }) => sessionProjection?.queue.revision)).toContain(7);
+});

@@ -35,8 +35,13 @@ function joinEvents(earlier: RuntimeEvent, later: RuntimeEvent): RuntimeEvent | 
   const [one, other] = [streamedBy(earlier), streamedBy(later)];
   const joined = one && other && joinDeltas(one, other);
   if (!joined) return undefined;
+  // A changed queue travels with one event only.
+  const queue = earlier.sessionProjection?.queue;
+  const projection = later.sessionProjection;
+  const isNewer = queue && projection && queue.revision > projection.queue.revision;
   return {
     ...later,
+    ...(isNewer && { sessionProjection: { ...projection, queue } }),
     ...(joined.kind === "assistant" ? { assistantDelta: joined.delta } : { toolArgsDelta: joined.delta }),
   };
 }
