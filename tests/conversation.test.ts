@@ -32,7 +32,7 @@ test("a turn that wrote a file folds its work and shows the file's card", async 
   await send(page, "整理一份总结");
   await page.getByRole("button", { name: "允许一次" }).click();
   await turnEnds(1);
-  expect(await page.locator(".artifact-result-link").allInnerTexts()).toEqual(["总结.md"]);
+  await expect.poll(() => page.locator(".artifact-result-link").allInnerTexts()).toEqual(["总结.md"]);
   expect(await page.locator(".thread-tool-call:visible").count()).toBe(0);
   await page.getByRole("button", { name: "展开执行过程" }).click();
   await page.getByRole("button", { name: "已写入 总结.md，已完成" }).waitFor();

@@ -239,6 +239,23 @@ test("a failed turn says what it kept, and its details stay open", async () => {
   expect(find<HTMLDetailsElement>(".thread-failure-summary details").open).toBe(true);
 });
 
+test("an answer that arrives whole is followed to its end, unless the user has scrolled up", async () => {
+  const said = (turns: number) => showThread(finishedTurns(turns, "Another line.\n\n".repeat(200)));
+  const body = el.conversationBody;
+  said(1);
+  await expect.poll(() => distanceToEnd(body)).toBeLessThan(2);
+  said(2);
+  expect(distanceToEnd(body)).toBeGreaterThan(4 * body.clientHeight);
+  await expect.poll(() => distanceToEnd(body)).toBeLessThan(2);
+
+  body.scrollTop -= 100;
+  await expect.poll(() => find(".scroll-to-latest").checkVisibility()).toBe(true);
+  const place = body.scrollTop;
+  said(3);
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(body.scrollTop).toBe(place);
+});
+
 test("a long thread opens at its end, and grows upwards without moving what is in view", async () => {
   showThread(finishedTurns(TURNS_AT_A_TIME + 5));
   const body = el.conversationBody;

@@ -22,15 +22,9 @@ export const conversationScrollFollower: ScrollFollower = {
   isFollowing: () => follower().isFollowing(),
 };
 
-/** The follower's own pause holds even with `force`. */
-export function scrollConversationToLatest(force = false): void {
-  if (currentInlineApprovalIsBeingReviewed()) return;
-  if (shouldFollowConversationScroll(el.conversationBody, force)) conversationScrollFollower.follow();
+/** However much arrives at once, the view goes along: whoever scrolls up pauses the follower itself. */
+export function scrollConversationToLatest(): void {
+  if (!currentInlineApprovalIsBeingReviewed()) conversationScrollFollower.follow();
 }
 
 export const conversationIsNearLatest = (): boolean => distanceToEnd(el.conversationBody) <= NEAR_LATEST_PX;
-
-/** Generous, since a table or a picture adds its height at once; whoever scrolls up pauses the follower itself. */
-function shouldFollowConversationScroll(body: Element, explicit: boolean): boolean {
-  return explicit || distanceToEnd(body) <= 3 * body.clientHeight;
-}

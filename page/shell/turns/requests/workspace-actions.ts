@@ -21,7 +21,7 @@ export async function handleRunSuggestedCommand(commandId: string): Promise<void
   startOperation(sessionId, pendingApproval?.turnMessageId ?? pendingUserMessage?.id ?? latestUserMessageId());
   setActiveView("repository");
   render();
-  scrollConversationToLatest(true);
+  scrollConversationToLatest();
   const completed = await attemptFor(sessionId, t("suggestionNotRun"), async () =>
     landResponse(await corvantaApi.runSuggestedCommand({ sessionId, commandId })),
   );
