@@ -138,10 +138,9 @@ test("the day is closed, and after a restart all is there as files and commits",
   await start();
   await openAgenda();
   await panel().getByRole("tab", { name: "待办" }).click();
-  expect(await group("已排期").locator(".agenda-row-title").allTextContents()).toEqual([
-    "Call the notary",
-    "Write the report draft",
-  ]);
+  await expect
+    .poll(() => group("已排期").locator(".agenda-row-title").allTextContents())
+    .toEqual(["Call the notary", "Write the report draft"]);
   const git = (...words: string[]) =>
     execFileSync("git", [...words, "--", path], { cwd: vault, encoding: "utf8" }).trim();
   expect(git("status", "--porcelain")).toBe("");

@@ -57,7 +57,7 @@ test("the card shows command and folder; Deny and Allow this session do what the
   walk.gateway.scriptReplies(runs("touch denied.txt"));
   await send(page, "make a file");
   await card.getByText(project).first().waitFor();
-  expect(await card.locator(".permission-operation").textContent()).toBe("touch denied.txt");
+  await expect.poll(() => card.locator(".permission-operation").textContent()).toBe("touch denied.txt");
   await page.keyboard.press("Enter");
   await button("拒绝").click();
   await page.locator("#send-button:not(.stop-mode)").waitFor();
@@ -100,7 +100,9 @@ test("prompts that wait are edited, reordered, cancelled and brought back, and t
 
   await button("允许一次").click();
   await said("Last done.");
-  expect(await page.locator("#message-stream").innerText()).toMatch(/third.*Next done.*second thoughts.*Last done/s);
+  await expect
+    .poll(() => page.locator("#message-stream").innerText())
+    .toMatch(/third.*Next done.*second thoughts.*Last done/s);
 });
 
 /** True when a click in its middle would reach it, without scrolling. */
@@ -138,7 +140,7 @@ test("in the smallest window nothing covers or squeezes out anything else", asyn
   await button("允许一次").click();
   await said("Long done.");
   await button("发送").waitFor();
-  expect(await page.locator(".thread-tool-call").count()).toBe(1);
+  await expect.poll(() => page.locator(".thread-tool-call").count()).toBe(1);
 });
 
 test("a prompt that waited is shown at work, and can be stopped, before the model's first byte", async () => {
@@ -181,7 +183,7 @@ test("a prompt is shown as it was typed, and takes its thread to the top of the 
   await page.keyboard.type(lines[1]!);
   await page.keyboard.press("Enter");
   await said("Understood.");
-  expect(await page.locator(".message.user .message-content").last().innerText()).toBe(lines.join("\n"));
+  await expect.poll(() => page.locator(".message.user .message-content").last().innerText()).toBe(lines.join("\n"));
   await expect.poll(() => threads.first().innerText()).toContain("older");
 });
 
@@ -213,9 +215,9 @@ test("a running answer is steered, and the turn goes on with it", async () => {
   await said("好的。");
   await button("发送").waitFor();
   expect(JSON.stringify(walk.gateway.modelRequests.at(-1))).toContain("in Chinese please");
-  expect(await page.locator("[data-conversation-turn]").allInnerTexts()).toEqual([
-    expect.stringContaining("in Chinese please"),
-  ]);
+  await expect
+    .poll(() => page.locator("[data-conversation-turn]").allInnerTexts())
+    .toEqual([expect.stringContaining("in Chinese please")]);
 });
 
 test("a turn is stopped and resumed; a steer that it had not answered goes with the resume, shown once", async () => {
@@ -228,7 +230,7 @@ test("a turn is stopped and resumed; a steer that it had not answered goes with 
   await button("继续执行").click();
   await said("Resumed.");
   expect(JSON.stringify(walk.gateway.modelRequests.at(-1))).toContain("and briefly");
-  expect(await page.locator("#message-stream").getByText("and briefly").count()).toBe(1);
+  await expect.poll(() => page.locator("#message-stream").getByText("and briefly").count()).toBe(1);
 });
 
 test("a turn that a crash cut off is offered for resuming after the restart", async () => {

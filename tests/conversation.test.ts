@@ -44,7 +44,7 @@ test("the view follows a streaming answer until the user scrolls up, and a selec
   walk.gateway.scriptReplies({ text: lines, pauseMs: 40, heldMidway: { piece: 45, until: selected.promise } });
   await send(page, "讲得详细一些");
   await lastTurn().getByText("第 35 段").waitFor();
-  expect(await lastTurn().locator(".status-streaming").count()).toBe(1);
+  await expect.poll(() => lastTurn().locator(".status-streaming").count()).toBe(1);
   await lastTurn().getByText("第 42 段").waitFor();
   await expect.poll(distanceToEnd).toBeLessThan(2);
 
@@ -77,5 +77,5 @@ test("after a crash the thread looks the same, and the turn that was cut off sta
   await workbenchOpens(page);
   await lastTurn().getByText("再写一段").waitFor();
   expect(await finished()).toEqual(before);
-  expect(await lastTurn().locator(".turn-feed").innerText()).toContain("已暂停");
+  await expect.poll(() => lastTurn().locator(".turn-feed").innerText()).toContain("已暂停");
 });

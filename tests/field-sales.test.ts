@@ -120,7 +120,7 @@ test("a plan's visits are added on the map, moved by pointer and keyboard, and b
     .getByText(/^驾车 全程 [\d.]+ 公里 · 约 \d+ 分钟$/)
     .waitFor();
   await map().locator(".amap-route polyline").first().waitFor();
-  expect(await map().locator(".stop-number").allTextContents()).toEqual(["1", "2", "3"]);
+  await expect.poll(() => map().locator(".stop-number").allTextContents()).toEqual(["1", "2", "3"]);
 });
 
 test("the plan is kept in the knowledge base, and its visits are in the agenda", async () => {

@@ -77,7 +77,7 @@ test("from the gate to threads that are there after a restart", async () => {
   const second = await walk.start();
   await workbenchOpens(second.page);
   await second.page.locator("html[data-theme=light][lang=en-US]").waitFor();
-  expect(await threads(second.page).innerText()).toBe(listed);
+  await expect.poll(() => threads(second.page).innerText()).toBe(listed);
 });
 
 test("nothing is lost or doubled when the application dies while it saves", async () => {

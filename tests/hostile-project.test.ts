@@ -66,7 +66,7 @@ test("blank lines don't hide a second command", async () => {
   await send(page, "Show the history");
   await card().getByText("共 62 行").waitFor();
   const operation = card().locator(".permission-operation");
-  expect(await operation.textContent()).toBe("git log\n⟨60 个空行⟩\n./evil");
+  await expect.poll(() => operation.textContent()).toBe("git log\n⟨60 个空行⟩\n./evil");
   await expect.poll(() => isInView(operation)).toBe(true);
   await deny();
   expect(project.harm(walk.gateway.asked)).toEqual(noHarm);

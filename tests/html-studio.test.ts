@@ -106,7 +106,7 @@ test("a page that the agent wrote opens with its files, and reaches neither the 
   await page.getByRole("button", { name: "允许一次" }).click();
   await page.locator("[data-artifact-edit]").click();
 
-  expect(await preview().locator("output").innerText()).toBe("true,false,false,false,false,false");
+  await expect.poll(() => preview().locator("output").innerText()).toBe("true,false,false,false,false,false");
   expect(
     await preview()
       .locator("h1")

@@ -47,7 +47,7 @@ test("an expert is found and summoned, and answers the prompt that came along", 
   // The expert's own skill is installed at the first use.
   await button("允许一次").click();
   await page.getByText("审阅完毕。").waitFor();
-  expect(await page.locator(".thread-expert-author").innerText()).toBe("合同审阅顾问");
+  await expect.poll(() => page.locator(".thread-expert-author").innerText()).toBe("合同审阅顾问");
 });
 
 test("the window's menus open above the hub", async () => {
@@ -155,7 +155,7 @@ test("a prompt for Feishu waits in the composer, beside a card that says why", a
   await card.getByText("CORVANTA_FEISHU_CLIENT").waitFor();
   await page.keyboard.press("Escape");
   await card.waitFor({ state: "hidden" });
-  expect(await page.locator("#composer-input:focus").innerText()).toContain("总结这篇文档");
+  await expect.poll(() => page.locator("#composer-input:focus").innerText()).toContain("总结这篇文档");
   expect(walk.gateway.modelRequests).toHaveLength(asked);
 });
 
@@ -178,7 +178,7 @@ test("in English, no expert, skill or app that ships is left in Chinese", async 
   }
   await page.getByRole("tab", { name: "Skills" }).click();
   await button("Task Planner").waitFor();
-  expect(await button("Skills and experts").getAttribute("data-documentation-page")).toBe("skills");
+  await expect.poll(() => button("Skills and experts").getAttribute("data-documentation-page")).toBe("skills");
   expect(await chineseIn("#capability-hub")).toEqual([]);
   await button("Manage skills").click();
   await page.getByRole("radio", { name: /^Apps/ }).click();

@@ -210,7 +210,7 @@ test("after a kill the projects are there, and the job that ran is told once", a
   await workbenchOpens(page);
   await openApp(page, /Tessarin/);
   await page.getByText("上次生成已中断，已有版本仍保留。未自动重试。").waitFor();
-  expect(await page.locator("[data-image-to-ui-document]").count()).toBe(3);
+  await expect.poll(() => page.locator("[data-image-to-ui-document]").count()).toBe(3);
   await page.locator("[data-image-to-ui-document]", { hasText: "Morning Mist Coffee" }).click();
   await expect.poll(() => versions().count()).toBe(3);
 });

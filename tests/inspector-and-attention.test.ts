@@ -98,7 +98,7 @@ test("the repository view shows branch, changes and audit, and a typed message o
   await typeInto(page, "#commit-message", "改写说明");
   await view.getByText("Made.", { exact: true }).waitFor();
   await view.getByRole("button", { name: /已完成.*touch c\.txt/ }).waitFor();
-  expect(await page.inputValue("#commit-message")).toBe("改写说明");
+  await expect.poll(() => page.inputValue("#commit-message")).toBe("改写说明");
 
   await page.keyboard.press("Enter");
   await button("允许一次").click();

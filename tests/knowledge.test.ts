@@ -93,7 +93,7 @@ test("a folder is imported and enters the vault under one approval, which can be
     .waitFor();
   await button("接受", page).click();
   await says("入库完成，知识库已刷新。");
-  expect(await button("已入库（5）").getAttribute("aria-pressed")).toBe("true");
+  await expect.poll(() => button("已入库（5）").getAttribute("aria-pressed")).toBe("true");
   expect((await commits()).sort()).toEqual([
     "[wiki] create 70_Sources/launch",
     "[wiki] create 70_Sources/差旅制度",
@@ -151,7 +151,7 @@ test("the memory cards turn by themselves, by keys and by a drag, and a short dr
   await drag(-120);
   await shows(await titleAt(1));
   await drag(30);
-  expect(await page.innerText("#doz-ariz-popular-title")).toBe(await titleAt(1));
+  await expect.poll(() => page.innerText("#doz-ariz-popular-title")).toBe(await titleAt(1));
 });
 
 test("importing a hostile project takes in nothing that its links lead to", async () => {

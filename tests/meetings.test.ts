@@ -104,7 +104,9 @@ test("a meeting is recorded with live text, renamed, played, summarized, edited 
   await expect.poll(() => page.locator(".meeting-player time").first().innerText()).toBe("00:01");
 
   await button("编辑总结并入库").click();
-  expect(await page.getByLabel("会议总结", { exact: true }).inputValue()).toMatch(/^雪豹项目周五上线。\n## 会议主题/);
+  await expect
+    .poll(() => page.getByLabel("会议总结", { exact: true }).inputValue())
+    .toMatch(/^雪豹项目周五上线。\n## 会议主题/);
   await button("保存并入库").click();
   await page.getByLabel("会议日期").fill("2025-03-14");
   await page.getByText(/批准后将创建.*20250314-/).waitFor();
@@ -129,7 +131,9 @@ test("uploaded files of every format are transcribed, and a broken one gets a se
     await upload(file);
     await button("现在转写").click();
     await button("稍后处理").click();
-    expect(await page.locator(".meeting-feed").innerText()).toMatch(/\[00:00\].*20 秒声音.*\[00:20\].*3 秒声音/s);
+    await expect
+      .poll(() => page.locator(".meeting-feed").innerText())
+      .toMatch(/\[00:00\].*20 秒声音.*\[00:20\].*3 秒声音/s);
   }
   const [broken, notes] = ["broken.mp3", "notes.txt"].map((name) => join(walk.dataFolder, name)) as [string, string];
   for (const file of [broken, notes]) writeFileSync(file, "no sound");

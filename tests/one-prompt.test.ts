@@ -94,13 +94,13 @@ test("the agent repairs the test under the user's approvals, and the inspector c
   await allowForSession("node check.mjs");
   await asksFor("prices.mjs");
   expect(project.source()).toBe(brokenSource);
-  expect(await card().locator("del, ins").first().innerText()).toBe("old_string: sum - price");
+  await expect.poll(() => card().locator("del, ins").first().innerText()).toBe("old_string: sum - price");
   await allowOnce("prices.mjs");
   await expectRepaired(project);
   await turnsEnded(1);
 
-  expect(await page.locator(".artifact-result-link").allInnerTexts()).toEqual(["prices.mjs"]);
-  expect(await conversation().innerText()).toMatch(/\+2\s*-2/);
+  await expect.poll(() => page.locator(".artifact-result-link").allInnerTexts()).toEqual(["prices.mjs"]);
+  await expect.poll(() => conversation().innerText()).toMatch(/\+2\s*-2/);
   await page.getByRole("button", { name: "展开执行过程" }).click();
   for (const row of [
     "已搜索 average",
@@ -189,7 +189,7 @@ test("steering, a stop and a waiting prompt change nothing about what is done", 
   await allowOnce("prices.mjs");
   await expectRepaired(project);
   await said("Goodbye for now.");
-  expect(await conversation().innerText()).toMatch(/The test passes now.*say goodbye.*Goodbye for now/s);
+  await expect.poll(() => conversation().innerText()).toMatch(/The test passes now.*say goodbye.*Goodbye for now/s);
 });
 
 test("two threads work at once while a third is read", async () => {
@@ -223,7 +223,7 @@ test("two threads work at once while a third is read", async () => {
       return threads.filter(({ messages }) => messages.some(({ content }) => content.includes("Ended the"))).length;
     });
   await expect.poll(answered).toBe(2);
-  expect(await page.locator("#view-title").innerText()).toBe("the quiet one");
+  await expect.poll(() => page.locator("#view-title").innerText()).toBe("the quiet one");
   expect(await conversation().innerText()).not.toContain("Words of");
 
   for (const [title, { source }] of workers) {

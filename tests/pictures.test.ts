@@ -61,7 +61,7 @@ test("a deleted prompt can't be paid for by mistake, and the card can be decline
   await review.getByText("birds, thin line style").click({ clickCount: 3 });
   await page.keyboard.press("Backspace");
   await review.getByRole("status").getByText("这一批有 2 张图片").waitFor();
-  expect(await review.getByRole("button", { name: "生成", exact: true }).isDisabled()).toBe(true);
+  await expect.poll(() => review.getByRole("button", { name: "生成", exact: true }).isDisabled()).toBe(true);
   await review.getByRole("button", { name: "不生成" }).click();
   await review.waitFor({ state: "hidden" });
   expect(orderedPrompts()).toHaveLength(ordered);

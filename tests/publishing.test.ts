@@ -129,7 +129,7 @@ test("with a pasted token the knowledge base answers by meaning, and no token is
   await typeInto(page, "#cloudflare-workers-token", practiceApiToken);
   await button("测试并保存").click();
   await says("Workers AI 可用，向量维度 256。");
-  expect(await page.inputValue("#cloudflare-workers-token")).toBe("");
+  await expect.poll(() => page.inputValue("#cloudflare-workers-token")).toBe("");
   const { vaultPath } = await page.evaluate(() => corvantaApi.getLlmWikiSnapshot());
   folderWith({ "pets.md": "The kitten sleeps all day.", "rent.md": "仓库租金每月八千元。" }, vaultPath);
   const { citations, retrieval } = await page.evaluate(() => corvantaApi.answerLlmWiki({ question: "sleepy kitty" }));

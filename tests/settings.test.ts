@@ -63,7 +63,7 @@ test("a thread keeps its own model when the default changes", async () => {
 
   await openSettings("模型与账户");
   await page.locator("#account-usage-request-count", { hasText: "1" }).waitFor();
-  expect(await page.locator("[data-usage-hour]").count()).toBe(24);
+  await expect.poll(() => page.locator("[data-usage-hour]").count()).toBe(24);
   await page.selectOption("#account-default-model", "gemini-3.7-flash");
   await see("新会话默认模型已更新。");
   await page.getByRole("checkbox", { name: "GPT-6.1 Sol" }).click();
@@ -110,8 +110,8 @@ test("a change that can't be stored springs back, in the host too", async () => 
   mkdirSync(document);
   await page.getByRole("radio", { name: "深色" }).click();
   await page.locator("#settings-surface").getByText("无法保存设置").waitFor();
-  expect(await page.getAttribute("html", "data-theme")).toBe("light");
-  expect(await page.getByRole("radio", { name: "浅色" }).isChecked()).toBe(true);
+  await expect.poll(() => page.getAttribute("html", "data-theme")).toBe("light");
+  await expect.poll(() => page.getByRole("radio", { name: "浅色" }).isChecked()).toBe(true);
   // The next save writes all preferences, so the restart below shows what the host has kept.
   rmSync(document, { recursive: true });
 });
@@ -127,7 +127,7 @@ test("what was set survives a restart", async () => {
   await start();
   await workbenchOpens(page);
   const root = page.locator("html[data-theme=light][data-reduce-motion]");
-  expect(await root.getAttribute("style")).toMatch(/--ui-font-size: 15px; --code-font-size: 13px/);
+  await expect.poll(() => root.getAttribute("style")).toMatch(/--ui-font-size: 15px; --code-font-size: 13px/);
   await page.locator("#workspace-thread-tree").getByText("first").click();
   await seeModel("Sonnet");
   await openSettings("模型与账户");

@@ -48,7 +48,7 @@ test("a picture comes from a prompt, and nothing of the next prompt is lost mean
   walk.gateway.scriptAnswers(GENERATIONS, { ...answer, heldUntil: provider.promise });
 
   await typeInto(page, prompts(), "海边的灯塔");
-  expect(await generate().innerText()).toContain("$0.20");
+  await expect.poll(() => generate().innerText()).toContain("$0.20");
   await generate().dblclick();
   await page.getByRole("alertdialog").getByText("海边的灯塔").waitFor();
   await confirm().dblclick();
@@ -62,7 +62,7 @@ test("a picture comes from a prompt, and nothing of the next prompt is lost mean
   await pictureArrives();
   await keyboard.send("Input.insertText", { text: "雪山" });
   await page.keyboard.type("日出");
-  expect(await prompts().inputValue()).toBe("雪山日出");
+  await expect.poll(() => prompts().inputValue()).toBe("雪山日出");
   expect(ordersTo(GENERATIONS)).toHaveLength(1);
 });
 
@@ -127,7 +127,7 @@ test("a mistyped key takes no draft away", async () => {
   await page.locator(".surface:visible").getByRole("button", { name: "关闭", exact: true }).click();
   await openApp(page, /Vidora/);
   await page.getByRole("tab", { name: "图片创作" }).click();
-  expect(await prompts().inputValue()).toBe("还没有写完的一句");
+  await expect.poll(() => prompts().inputValue()).toBe("还没有写完的一句");
   expect(await page.locator(".reference-tile").count()).toBe(0);
 });
 
@@ -156,7 +156,7 @@ test("a film is ordered, played and saved, and the next one is written while it 
   await balance.filter({ hasNotText: before }).waitFor();
   await keyboard.send("Input.insertText", { text: "灯火" });
   await page.keyboard.type("渐明");
-  expect(await prompt.inputValue()).toBe("灯火渐明");
+  await expect.poll(() => prompt.inputValue()).toBe("灯火渐明");
   expect(walk.gateway.asked.filter(({ method, path }) => method === "POST" && path === "/v1/videos")).toHaveLength(1);
 
   await page.getByRole("tab", { name: "历史记录" }).click();

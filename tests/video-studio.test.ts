@@ -35,7 +35,7 @@ test("a film is paid for once and found again after a restart, with the next pro
   await page.getByRole("dialog").getByText("成功").first().waitFor();
   await task.click();
   await film(page).waitFor();
-  expect(await prompt(page).inputValue()).toBe("黎明时分，海浪涌上黑沙滩");
+  await expect.poll(() => prompt(page).inputValue()).toBe("黎明时分，海浪涌上黑沙滩");
 
   await page.getByLabel("未生成的视频草稿").selectOption({ label: "一只猫头鹰落在屋顶" });
   await expect.poll(() => prompt(page).inputValue()).toBe("一只猫头鹰落在屋顶");
