@@ -21,6 +21,7 @@ const failures: Record<string, string> = {
   APPROVAL_REQUIRED: "This needs an approval first. Nothing was sent.",
   APPROVAL_PREPARATION_FAILED: "The approval could not be prepared. Nothing was sent.",
   REMOTE_REJECTED: "WeCom refused the request without a clear reason. Check the target and try again.",
+  PARTLY_REJECTED: "Some of the items are done, and WeCom refused the others. Repeat only those.",
   COMPANY_UNSUPPORTED: "WeCom doesn't offer this to your company, or your company is too large for it. Do it in WeCom.",
   REMOTE_OUTCOME_UNKNOWN: `The outcome can't be confirmed. ${CHECK_FIRST}`,
   RECEIPT_PERSIST_FAILED: `The receipt could not be saved. ${CHECK_FIRST}`,

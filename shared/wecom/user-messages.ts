@@ -16,6 +16,7 @@ const messages: Readonly<Record<string, string>> = {
   WECOM_APPROVAL_REQUIRED: "此操作需要先审批，尚未执行远程写入。",
   WECOM_APPROVAL_PREPARATION_FAILED: "未能准备可核对的审批内容，尚未执行远程写入。",
   WECOM_REMOTE_REJECTED: "企业微信拒绝了此次请求，当前证据不足以确定原因。请检查目标和服务状态后再试。",
+  WECOM_PARTLY_REJECTED: "部分项目已完成，其余被企业微信拒绝。请只重新处理未完成的项目，不要整批重复提交。",
   WECOM_COMPANY_UNSUPPORTED: "企业微信没有向你的企业开放这项操作，或你的企业规模超出了它的限制。请到企业微信中处理。",
   WECOM_REMOTE_OUTCOME_UNKNOWN: "操作结果暂时无法确认，请先到企业微信核查，不要重复提交。",
   WECOM_RECEIPT_PERSIST_FAILED: "未能保存完整操作回执，请先到企业微信核查，不要重复提交。",

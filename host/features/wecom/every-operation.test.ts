@@ -1,47 +1,9 @@
-import { writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { randomUUID } from "node:crypto";
 import { expect, test } from "vitest";
-import { runCommand } from "../../../dev/wecom/commands.ts";
-import { type Company, companyIn } from "../../../dev/wecom/company.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { wecomUserMessage } from "../../../shared/wecom/user-messages.ts";
 import { wecomOperations } from "./catalog/catalog.ts";
-import type { WecomConnectionService } from "./connection/connection-service.ts";
-import { createWecomWorkspaceConnector } from "./connector/workspace-connector.ts";
-import { buildWecomApprovalDetail } from "./tools/approval-texts.ts";
-
-/** The connector over the practice client's commands, without a process for each. `more` joins each answer. */
-function openConnector(changes: Partial<Company> = {}, more = {}) {
-  const folder = createTestFolder();
-  const company = companyIn(folder);
-  company.change(changes);
-  const sent: string[][] = [];
-  const runner = {
-    async run(args: readonly string[], { cwd = folder } = {}) {
-      sent.push([...args]);
-      const { exitCode, printed } = runCommand(company, args, cwd, () => company.read().user);
-      const stdout = typeof printed === "string" ? printed : JSON.stringify({ ...printed, ...more }, null, 2);
-      return { exitCode, stdout, stderr: "" };
-    },
-  };
-  const connector = createWecomWorkspaceConnector({
-    stateRoot: join(folder, "state"),
-    vaultDir: join(folder, "vault"),
-    connection: { verifiedAccess: async () => ({ fingerprint: "login", runner }) } as unknown as WecomConnectionService,
-  });
-  const file = join(folder, "报告.md");
-  writeFileSync(file, "# 报告");
-  const sessionId = "session";
-  const read = (operation: string, parameters = {}) => connector.execute({ operation, parameters }, { sessionId });
-  const prepare = (operation: string, parameters = {}) =>
-    connector.prepareApproval({ operation, parameters }, { sessionId, allowedLocalPaths: [file] });
-  async function write(operation: string, parameters = {}) {
-    const { bindingFingerprint, ...evidence } = await prepare(operation, parameters);
-    const card = buildWecomApprovalDetail({ operation, parameters }, evidence);
-    const options = { sessionId, approved: true, bindingFingerprint, evidence };
-    return { card, ...(await connector.execute({ operation, parameters }, options)) };
-  }
-  return { company, file, sent, read, prepare, write };
-}
+import { openConnector } from "./connector/connector.fixture.ts";
+import { type Json, recordsOf } from "./json.ts";
 
 const period = { begin_time: "2030-01-02 09:00:00", end_time: "2030-01-02 10:00:00" };
 const person = { userid: "woLiLei" };
@@ -184,7 +146,7 @@ test.for([
   ["fail", "WECOM_REMOTE_REJECTED"],
   ["processing", "WECOM_REMOTE_OUTCOME_UNKNOWN"],
 ])("an import whose task says “%s” ends as %s", async ([task_status, errorCode]) => {
-  const { file, write } = openConnector({}, { task_status });
+  const { file, write } = openConnector({}, (answer) => ({ ...answer, task_status }));
   expect((await write("sheet.import", { file_path: file })).errorCode).toBe(errorCode);
 });
 
@@ -203,6 +165,37 @@ test("one date of a repeating meeting or schedule is never cancelled or moved wi
   }
   expect((await write("meeting.cancel", { meeting_id: "mt-1" })).outcome).toBe("succeeded");
   expect(company.read().meetings.map(({ meeting_id }) => meeting_id)).toEqual(["mt-2"]);
+});
+
+test.for([
+  [{ repeat_rule: "FREQ=DAILY" }, true],
+  [{ repeat_rule_list: [{ repeat_type: 0, repeat_until: 0 }] }, true],
+  [{ repeat_rule: { is_repeat: false, repeat_interval: 1 }, repeat_rule_list: [] }, false],
+  [{ repeat_rule: { rrule: "" } }, false],
+] as const)("a meeting with %j repeats: %s", async ([rule, repeats]) => {
+  const { read, write } = openConnector({ meetings: [{ meeting_id: "mt-1", subject: "会", ...rule }] });
+  await read("meeting.list");
+  const cancelled = write("meeting.cancel", { meeting_id: "mt-1" });
+  if (repeats) await expect(cancelled).rejects.toThrow("WECOM_RECURRING_WRITE_UNSUPPORTED");
+  else expect((await cancelled).outcome).toBe("succeeded");
+});
+
+test("what an answer tells anew at each call is no change of the target, and a change beside it still is one", async () => {
+  const marked = ({ items, ...answer }: Json) => ({
+    ...answer,
+    items: recordsOf(items).map((item) => ({ ...item, trace: { id: randomUUID() }, served_at: Date.now() })),
+  });
+  const { company, read, prepare, write, send } = openConnector({}, marked);
+  await read("todo.list");
+  const request = ["todo.finish", { items: [{ todo_id: "td-1" }, { todo_id: "td-2" }] }] as const;
+  expect((await write(...request)).outcome).toBe("succeeded");
+
+  for (const change of [{ deadline: { type: "date", value: "2031-01-01" } }, { title: "别的事" }]) {
+    const evidence = await prepare(...request);
+    const [first, ...others] = company.read().todos;
+    company.change({ todos: [{ ...first!, ...change }, ...others] });
+    expect((await send(...request, evidence)).errorCode).toBe("WECOM_APPROVAL_MISMATCH");
+  }
 });
 
 test("an event is named with its time, and a room never after an event", async () => {
@@ -233,11 +226,20 @@ test("of two colleagues with one name, the card tells which", async () => {
 });
 
 test("a reply to all names on its card everybody who gets it", async () => {
-  const { read, write } = openConnector();
+  const content = "nobody@example.com".repeat(5000);
+  const receivers = [
+    { email: "boss@example.com" },
+    { userid: "woLiLei", name: "李雷", email: "lilei@example.com" },
+    { userid: "woHan", name: "韩梅梅" },
+  ];
+  const { read, write } = openConnector({
+    mails: [{ mail_id: "ml-1", subject: "报价", content, sender: "供应商 <supplier@example.com>", receivers }],
+  });
   await read("mail.search", { keywords: ["报价"] });
   const reply = { last_mail_id: "ml-1", reply_all: true };
   const { card } = await write("mail.send", { subject: "s", content: "c", reply });
-  expect(card).toContain("涉及对象：练习：确认报价；supplier@example.com；boss@example.com\n");
+  const others = "李雷（lilei@example.com）；韩梅梅；supplier@example.com；boss@example.com";
+  expect(card).toContain(`涉及对象：报价；${others}\n`);
 });
 
 test("a to-do that others share is told as finished for the user alone", async () => {
@@ -248,6 +250,16 @@ test("a to-do that others share is told as finished for the user alone", async (
   const finish = (more = {}) => write("todo.finish", { items: [{ todo_id: "td-1", ...more }] });
   expect((await finish()).warnings).toEqual([expect.stringContaining("only the user's own part")]);
   expect((await finish({ finished_all: true })).warnings).toBeUndefined();
+});
+
+test("of several to-dos that WeCom takes only in part, the others alone are to be repeated", async () => {
+  const refuseSecond = ({ items, ...answer }: Json) => ({
+    ...answer,
+    items: [recordsOf(items)[0], { success: false }],
+  });
+  const { write } = openConnector({}, refuseSecond);
+  const { outcome, errorCode = "" } = await write("todo.create", { items: [{ title: "一" }, { title: "二" }] });
+  expect([outcome, wecomUserMessage(errorCode)]).toEqual(["partial", expect.stringContaining("部分项目已完成")]);
 });
 
 test("long texts, which come as files, are read whole, and a missing mail is no answer", async () => {

@@ -6,6 +6,8 @@ export interface WecomApprovalEvidence {
   files: Record<string, string>;
   /** The fingerprint of the target as the user approved it, by operation. */
   targets: Record<string, string>;
+  /** A digest for each name of its members, which tells what has changed. */
+  targetMembers?: Record<string, string>;
   /** Readable names by id. */
   labels: Record<string, string>;
   preview?: string;

@@ -7,7 +7,7 @@ import { codeOf, ensure } from "../errors.ts";
 import { stageInputs } from "../files/stage-inputs.ts";
 import { leavesOf, membersOf, recordsOf } from "../json.ts";
 import { WecomCommandFailure } from "../runtime/decode-failure.ts";
-import { readTarget, targetFingerprint } from "../targets/fingerprint.ts";
+import { isTargetUnchanged } from "../targets/fingerprint.ts";
 import { WECOM_REFERENCE_TTL_MS } from "../targets/remembered-references.ts";
 import { assertWriteEvidence } from "../targets/write-evidence.ts";
 import { invoke, type WecomCall } from "./invoke.ts";
@@ -26,9 +26,8 @@ export async function sendWrite(
 ): Promise<WecomOperationResult> {
   const { operation } = request;
   const { parameters, files } = await stageInputs(request.parameters, call.staging, Object.keys(evidence.files));
-  const targets = targetFingerprint(operation, await readTarget(call, request));
-  const approved = [evidence.files, evidence.targets];
-  ensure(canonicalJson([files, targets]) === canonicalJson(approved), "WECOM_APPROVAL_MISMATCH");
+  ensure(canonicalJson(files) === canonicalJson(evidence.files), "WECOM_APPROVAL_MISMATCH");
+  ensure(await isTargetUnchanged(call, request, evidence), "WECOM_APPROVAL_MISMATCH");
   await beforeSending?.();
   call.signal?.throwIfAborted();
 
@@ -43,8 +42,9 @@ export async function sendWrite(
   const items = recordsOf(membersOf(data).items);
   const refused = items.filter(({ success }) => success === false).length;
   if (refused > 0) {
-    const outcome = refused < items.length ? "partial" : "failed";
-    return { outcome, operation, data, errorCode: "WECOM_REMOTE_REJECTED" };
+    return refused < items.length
+      ? { outcome: "partial", operation, data, errorCode: "WECOM_PARTLY_REJECTED" }
+      : { outcome: "failed", operation, data, errorCode: "WECOM_REMOTE_REJECTED" };
   }
   if (leavesOf(data).some(([key, value]) => key === "ask_finish_all" && value)) {
     return { outcome: "succeeded", operation, data, warnings: [ONLY_OWN_PART] };

@@ -1,16 +1,24 @@
 // Reads the present state of what a write would change, once for its card and again before it is sent.
+import { setTimeout as sleep } from "node:timers/promises";
 import { canonicalJson } from "../../../../shared/canonical-json.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import { invoke, type WecomCall } from "../connector/invoke.ts";
 import { materialize } from "../connector/materialize.ts";
+import type { WecomApprovalEvidence } from "../connector/records.ts";
 import { ensure } from "../errors.ts";
 import { digestOf, type Json, membersOf, recordsOf } from "../json.ts";
 import { isSmartpageId } from "./document-links.ts";
 
+type TargetEvidence = Pick<WecomApprovalEvidence, "targets" | "targetMembers">;
 type TargetRead = (parameters: Json, operation: string) => [command: string, parameters: Json];
 
 export const DOCUMENT_EDITS = /^doc\.(?:contents\.(?:append|overwrite)|names\.update)$/;
+
+/** However often people change these while a write is on its way, each change counts. */
+const WRITTEN_BY_PEOPLE = /content|text|title|name|subject|description|values|rows/i;
+/** WeCom's times count in seconds. */
+const CLOCK_TICK_MS = 1100;
 
 /** The first pattern that fits an operation says how its target is read. */
 const targetReads: [RegExp, TargetRead][] = [
@@ -68,13 +76,16 @@ const holdsRecord = (value: unknown): boolean => isRecord(value) || recordsOf(va
 function repeats(value: unknown): boolean {
   if (Array.isArray(value)) return value.some(repeats);
   if (!isRecord(value)) return false;
-  const rules = [value.repeat_rule, value.repeat_rule_list].flat().filter(isRecord);
   return (
     [value.is_repeat, value.is_repeat_meeting, value.recurring].some(Boolean) ||
-    rules.some((rule) => rule.is_repeat ?? Object.values(rule).some(Boolean)) ||
+    [value.repeat_rule, value.repeat_rule_list].flat().some(isRuleInForce) ||
     Object.values(value).some(repeats)
   );
 }
+
+/** In a rule a 0 is a value like others, such as the one for every day. */
+const isRuleInForce = (rule: unknown): boolean =>
+  isRecord(rule) ? Boolean(rule.is_repeat ?? Object.values(rule).some(isRuleInForce)) : rule === 0 || Boolean(rule);
 
 /** Beside the target, an answer has details of its own, such as the request's id, which differ from call to call. */
 const withoutAnswerDetails = (answer: unknown): Json =>
@@ -84,9 +95,45 @@ const withoutAnswerDetails = (answer: unknown): Json =>
     ),
   );
 
-/** As the evidence of an approval holds it. */
-export const targetFingerprint = (operation: string, target: unknown): Record<string, string> =>
-  target === undefined ? {} : { [operation]: digestOf(canonicalJson(target)) };
+/** The target as the evidence of an approval holds it. */
+export const targetEvidence = (operation: string, target: unknown): TargetEvidence =>
+  target === undefined
+    ? { targets: {} }
+    : { targets: { [operation]: digestOf(canonicalJson(target)) }, targetMembers: memberDigests(target) };
+
+/**
+ * Reads the target again. A member that is another at each call, such as a signed link or the time of the answer, is no
+ * change of it.
+ */
+export async function isTargetUnchanged(
+  call: WecomCall,
+  request: WecomRequest,
+  { targets, targetMembers: approved = {} }: TargetEvidence,
+): Promise<boolean> {
+  const read = async () => targetEvidence(request.operation, await readTarget(call, request));
+  const { targets: present, targetMembers: seen = {} } = await read();
+  if (canonicalJson(present) === canonicalJson(targets)) return true;
+  const isOther = (name: string) => !WRITTEN_BY_PEOPLE.test(name) && seen[name] !== approved[name];
+  if (!Object.keys(seen).some(isOther)) return false;
+  await sleep(CLOCK_TICK_MS);
+  const { targetMembers: later = {} } = await read();
+  return Object.keys({ ...approved, ...later })
+    .filter((name) => later[name] !== approved[name])
+    .every((name) => isOther(name) && later[name] !== seen[name]);
+}
+
+/** A digest for each name that members of the target have, over all their values and places. */
+function memberDigests(target: unknown): Record<string, string> {
+  const byName = Map.groupBy(placesIn(target), ({ name }) => name);
+  return Object.fromEntries([...byName].map(([name, places]) => [name, digestOf(canonicalJson(places)).slice(0, 16)]));
+}
+
+/** Whatever lies within a text or a table counts under its name. */
+function placesIn(value: unknown, name = "", place = ""): { name: string; place: string; value: unknown }[] {
+  if (typeof value !== "object" || value === null) return [{ name, place, value }];
+  const keepsName = Array.isArray(value) || WRITTEN_BY_PEOPLE.test(name);
+  return Object.entries(value).flatMap(([key, member]) => placesIn(member, keepsName ? name : key, `${place}/${key}`));
+}
 
 async function readUploadFolder(call: WecomCall, folderId: unknown): Promise<Json> {
   const folder = membersOf(membersOf(await invoke(call, "disk.files.get", { file_id: folderId })).file);

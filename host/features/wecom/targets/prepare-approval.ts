@@ -12,7 +12,7 @@ import { stageInputs } from "../files/stage-inputs.ts";
 import { type Json, leavesOf, membersOf, recordsOf, textsUnder } from "../json.ts";
 import { userKeys } from "../runtime/identity.ts";
 import { readableDocumentLabel, smartpageIdOf } from "./document-links.ts";
-import { DOCUMENT_EDITS, readTarget, targetFingerprint } from "./fingerprint.ts";
+import { DOCUMENT_EDITS, readTarget, targetEvidence } from "./fingerprint.ts";
 import { labelOf, resourceReferences, type WecomResourceReference } from "./references.ts";
 import { isRecent, referenceKey } from "./remembered-references.ts";
 
@@ -58,7 +58,7 @@ export async function prepareApproval(
     labels.set(id, label);
   }
 
-  for (const address of await repliedAddresses(call, parameters)) labels.set(address, address);
+  for (const [id, name] of await repliedPeople(call, parameters)) labels.set(id, name);
 
   const preview = [
     ...Object.keys(staged.files).map((path) => basename(path)),
@@ -68,7 +68,7 @@ export async function prepareApproval(
   ];
   return {
     files: staged.files,
-    targets: targetFingerprint(operation, target),
+    ...targetEvidence(operation, target),
     labels: Object.fromEntries(labels),
     preview: preview.join("\n\n").slice(0, MAX_PREVIEW_LENGTH),
   };
@@ -104,15 +104,19 @@ async function chatLabel(call: WecomCall, chatId: string): Promise<string> {
 }
 
 /** A reply to all names none of those who get it, so the mail that it answers has to. */
-async function repliedAddresses(call: WecomCall, { reply }: Json): Promise<string[]> {
+async function repliedPeople(call: WecomCall, { reply }: Json): Promise<[id: string, name: string][]> {
   const { last_mail_id: id, reply_all: repliesToAll } = membersOf(reply);
   if (!repliesToAll) return [];
   const [mail] = recordsOf(membersOf(await invoke(call, "mail.get", { mail_ids: [id] })).mail_list);
-  const { content: _, subject: __, ...details } = mail ?? {};
-  const texts = leavesOf(details).flatMap(([, value]) =>
+  // Who is named in its text gets nothing.
+  const { content: _, file_path: __, subject: ___, ...details } = mail ?? {};
+  const colleagues = resourceReferences(details, "mail.get").filter(({ kind }) => kind === "person");
+  const people = colleagues.map(({ id, label = "已选成员" }): [string, string] => [id, label]);
+  const named = people.join();
+  const addresses = leavesOf(details).flatMap(([, value]) =>
     isText(value) ? (value.match(/[^\s@,;<>]+@[^\s@,;<>]+/g) ?? []) : [],
   );
-  return [...new Set(texts)];
+  return [...people, ...addresses.filter((one) => !named.includes(one)).map((one): [string, string] => [one, one])];
 }
 
 function contentsOf(operation: string, staged: Json): Promise<string[]> {

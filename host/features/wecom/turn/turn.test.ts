@@ -1,8 +1,10 @@
+import { randomUUID } from "node:crypto";
 import { globSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
+import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { isRunning, reading, startConnected, startWithWecom, writing } from "../practice.fixture.ts";
 
@@ -114,8 +116,15 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(run.approval()?.detail).toMatch(/^平台/);
     await run.decide("approve");
     await run.ask("Tell WeCom's ch-1 again", sending);
-    expect(run.approval()?.detail).toMatch(/^注意：上一次同类操作的结果还没有确认/);
+    const warning = /^注意：上一次同类操作的结果还没有确认/;
+    expect(run.approval()?.detail).toMatch(warning);
     expect(run.company.read().chats[0]?.messages).toHaveLength(1);
+
+    const { id: sessionId } = run.host.createSessionDraft(run.workspace);
+    run.gateway.scriptReplies(sending);
+    const prompt = "Tell WeCom's ch-1";
+    await run.host.enqueuePrompt({ sessionId, mutationId: randomUUID(), prompt, attachments: [] });
+    await eventually(() => expect(pendingApprovalOf(run.host, sessionId)?.detail).toMatch(warning));
   });
 
   test("a missing right makes an approved write wait, also across a restart, and sends it once", async () => {
