@@ -4,6 +4,7 @@ import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync } from "no
 import { dirname, join } from "node:path";
 import { isNonBlank } from "../../../shared/rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { uniqueMoment } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { parseRecord } from "../../providers/transport/parse-record.ts";
 import type { LiveAnswerStream } from "../../sessions/events/event-state.ts";
@@ -22,7 +23,8 @@ export class ArrivingAnswer {
 
   constructor(host: CorvantaBackendHost, sessionId: string, { streamId, turnMessageId }: LiveAnswerStream) {
     this.#host = host;
-    this.#file = join(folderOf(host), `${streamId}.jsonl`);
+    // The answers of a turn are restored in the order of their names.
+    this.#file = join(folderOf(host), `${uniqueMoment()}.jsonl`);
     this.#next = { sessionId, streamId, turnMessageId };
   }
 
@@ -56,7 +58,7 @@ export function takeArrivedAnswers(host: CorvantaBackendHost): ArrivedAnswer[] {
   const folder = folderOf(host);
   let names: string[];
   try {
-    names = readdirSync(folder);
+    names = readdirSync(folder).sort();
   } catch {
     // None has ever arrived.
     return [];

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { startScriptedHost } from "../turn/scripted-host.fixture.ts";
+import { ArrivingAnswer, takeArrivedAnswers } from "./arriving-answer.ts";
 
 test("what had arrived of an answer at a crash is in the thread after it", async () => {
   const thread = await startScriptedHost();
@@ -16,6 +17,15 @@ test("what had arrived of an answer at a crash is in the thread after it", async
   await thread.host.saved();
   await thread.restart();
   expect(shown()).toEqual(["Once upon a time "]);
+});
+
+test("the answers that a crash cut off come back in the order in which they began", async () => {
+  const { host, sessionId } = await startScriptedHost();
+  const turnMessageId = "turn-1";
+  for (const streamId of ["d", "a", "c", "b"]) {
+    new ArrivingAnswer(host, sessionId, { streamId, turnMessageId, phase: "answer", sawText: true }).write(streamId);
+  }
+  expect(takeArrivedAnswers(host).map(({ text }) => text)).toEqual(["d", "a", "c", "b"]);
 });
 
 test.each(["chat", "responses"] as const)("an answer without end on the %s wire is cut and says so", async (wire) => {

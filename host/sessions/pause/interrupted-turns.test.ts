@@ -70,14 +70,7 @@ test.each([
 
 test.each([
   ["a stop", (thread: Thread) => thread.host.pauseSession(thread.sessionId)],
-  [
-    "a crash",
-    async (thread: Thread) => {
-      // A crash keeps of a growing answer what was there at the last save.
-      await thread.host.saved();
-      await thread.restart();
-    },
-  ],
+  ["a crash", (thread: Thread) => thread.restart()],
 ])("the prompt after %s is told, once, the part of the answer that the user has read", async (_, interrupt) => {
   const thread = await startThread({ files: { "a.txt": "alpha" } });
   thread.gateway.scriptReplies(
