@@ -6,13 +6,14 @@ import type {
 import type { KnowledgeAnswer, KnowledgeSearchResult } from "../../../shared/knowledge/questions.ts";
 import { answerLocalText, answerQuestion, type Synthesizer } from "./answers/answer.ts";
 import { ChunkIndex, type ChunkIndexOptions, type ReindexResult } from "./index/chunk-index.ts";
+import { OverviewFile, type VaultOverview } from "./index/kept-overview.ts";
 import { searchHealthOf } from "./index/search-health.ts";
 import { checkVaultHealth } from "./index/vault-health.ts";
 import { type SearchableVault, type SearchOptions, searchCurrentSnapshot } from "./search/search.ts";
 import { pathForArticle } from "./vault/article-id.ts";
 import { Inventory } from "./vault/inventory.ts";
 import { type KnowledgeArticle, readArticle } from "./vault/read-article.ts";
-import { requireFolder } from "./vault/vault-files.ts";
+import { requireFolder, statIfPresent } from "./vault/vault-files.ts";
 import { VaultWriter } from "./writes/vault-writer.ts";
 
 export interface KnowledgeBaseOptions extends ChunkIndexOptions {
@@ -25,6 +26,7 @@ export class KnowledgeBase extends VaultWriter {
   readonly #options: KnowledgeBaseOptions;
   readonly #inventory: Inventory;
   readonly #index: ChunkIndex;
+  readonly #overview: OverviewFile;
   readonly #searchable: SearchableVault;
 
   constructor(options: KnowledgeBaseOptions) {
@@ -33,6 +35,7 @@ export class KnowledgeBase extends VaultWriter {
     this.#options = options;
     this.#inventory = new Inventory(vaultDir);
     this.#index = new ChunkIndex(this.#inventory, options);
+    this.#overview = new OverviewFile(vaultDir);
     this.#searchable = {
       readContents: () => requireFolder(vaultDir).then(() => this.#inventory.read()),
       readIndex: () => this.#index.view(),
@@ -67,6 +70,16 @@ export class KnowledgeBase extends VaultWriter {
 
   async getSearchHealth(): Promise<KnowledgeSearchHealth> {
     return searchHealthOf(await this.#index.file.read(), await this.#inventory.read());
+  }
+
+  /** The articles and the search health. A start reads neither texts nor vectors for it while they are as it left them. */
+  async getOverview(): Promise<VaultOverview> {
+    const index = statIfPresent(this.#index.file.path);
+    const state = `${await this.#inventory.state()} ${index?.size} ${index?.mtimeMs}`;
+    return this.#overview.read(state, async () => {
+      const [articles, searchHealth] = await Promise.all([this.listArticles(), this.getSearchHealth()]);
+      return { articles, searchHealth };
+    });
   }
 
   async healthCheck(): Promise<KnowledgeHealthReport> {

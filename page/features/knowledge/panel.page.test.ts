@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { DecidedApproval } from "../../../shared/approvals/approval-request.ts";
+import type { LlmWikiSnapshot } from "../../../shared/knowledge/articles.ts";
 import type { LlmWikiAnswerResponse } from "../../../shared/knowledge/questions.ts";
 import type { LlmWikiSourceProgress } from "../../../shared/knowledge/sources.ts";
 import type { KnowledgeWriteReport } from "../../../shared/knowledge/write-report.ts";
@@ -38,7 +39,7 @@ const workersAi = {
   workersAiVectorDimension: 8,
 };
 
-async function openPanel(members: Partial<CorvantaApi>, width = 1200) {
+async function openPanel(members: Partial<CorvantaApi>, { width = 1200, waits = true } = {}) {
   await page.viewport(width, 800);
   const approvals = { isPending: vi.fn(() => true), show: vi.fn(), decided: createSignal<DecidedApproval>() };
   const services: Partial<PanelServices> = {
@@ -69,7 +70,7 @@ async function openPanel(members: Partial<CorvantaApi>, width = 1200) {
   Object.assign(root, { id: "doz-ariz-plugin-panel", className: "plugin-panel", style: "height: 100vh" });
   panel = mount(root, services as PanelServices);
   panel.show?.();
-  await says("我的资料库已读取。");
+  if (waits) await says("我的资料库已读取。");
   return approvals;
 }
 
@@ -84,6 +85,19 @@ const answer = (text: string, changes: Partial<LlmWikiAnswerResponse> = {}): Llm
   gaps: null,
   mode: "synthesized",
   ...changes,
+});
+
+test("until the vault was read the panel says that it reads, and not that there is nothing", async () => {
+  const { promise, resolve } = Promise.withResolvers<LlmWikiSnapshot>();
+  await openPanel({ getLlmWikiSnapshot: () => promise }, { waits: false });
+  const shown = () => document.querySelector<HTMLElement>("#doz-ariz-plugin-panel")!.textContent;
+  expect(shown()).toContain("正在读取资料...");
+  expect(shown()).not.toMatch(/没有资料|0 条/);
+  await openLibrary();
+  expect(shown()).toContain("正在读取资料...");
+  expect(shown()).not.toMatch(/选择 txt|（0）/);
+  resolve(vault([article("plan")]));
+  await expect.element(button(/plan/)).toBeVisible();
 });
 
 test("an answer that comes after the panel was left never lands; the next one does, and the vault is read again", async () => {
@@ -206,7 +220,7 @@ test("clearing takes the records that the filter lists, and an empty list leads 
 });
 
 test("in a narrow window a row opens a sheet that holds the focus, gives it back, and closes when there is room", async () => {
-  await openPanel({}, 680);
+  await openPanel({}, { width: 680 });
   await openLibrary();
   const row = button(/^b\.pdf/);
   await row.click();

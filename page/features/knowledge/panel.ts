@@ -16,7 +16,7 @@ import { followSourceProgress } from "./library/source-progress.ts";
 import { narrowWindow } from "./narrow-window.ts";
 import { workspaceTabs } from "./tabs.ts";
 import { t } from "./texts.ts";
-import { refreshLlmWikiPanel, vaultStatus } from "./vault-status.ts";
+import { refreshLlmWikiPanel, unreadVault, vaultStatus } from "./vault-status.ts";
 import { Workspace } from "./workspace.ts";
 import "./panel.css";
 
@@ -35,15 +35,17 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
 
   function draw(): void {
     const { snapshot, sourceSnapshot, isOpen, tab } = workspace;
+    const unread = snapshot ? null : unreadVault(workspace);
     const tabs = workspaceTabs(workspace);
     render(
       html`${head(workspace)}
         <div class="knowledge-bar">${tabList(tabs)} ${vaultStatus(workspace)}</div>
-        ${tabView(tabs, "ask", [askColumn(workspace, questions.search), cards.dom])}
-        ${tabView(tabs, "library", libraryTab(workspace))}`,
+        ${tabView(tabs, "ask", [askColumn(workspace, questions.search), unread ?? cards.dom])}
+        ${tabView(tabs, "library", unread ?? libraryTab(workspace))}`,
       root,
     );
-    cards.update(snapshot?.articles ?? none, sourceSnapshot?.sources ?? none, isOpen && tab === "ask");
+    const showsCards = snapshot !== null && isOpen && tab === "ask";
+    cards.update(snapshot?.articles ?? none, sourceSnapshot?.sources ?? none, showsCards);
   }
 
   return {

@@ -12,6 +12,7 @@ export const t = defineTexts({
 
   vaultStatus: { "zh-CN": "资料库状态", "en-US": "Library status" },
   waiting: { "zh-CN": "等待加载", "en-US": "Waiting to load" },
+  reading: { "zh-CN": "正在读取资料...", "en-US": "Reading your documents..." },
   notRead: { "zh-CN": "尚未读取本地资料夹。", "en-US": "The local folder has not been read yet." },
   documents: { "zh-CN": "{count} 份资料", "en-US": "Documents: {count}" },
   noDocuments: { "zh-CN": "还没有资料", "en-US": "No documents yet" },

@@ -2,6 +2,8 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { LlmWikiSnapshot } from "../../../shared/knowledge/articles.ts";
 import { displayNameForPath } from "../../../shared/paths.ts";
+import { emptyState } from "../../controls/content/empty-state.ts";
+import { progressBar } from "../../controls/content/progress.ts";
 import { icon } from "../../controls/icon.ts";
 import { sourcesSummary } from "./library/source-counts.ts";
 import { t } from "./texts.ts";
@@ -26,16 +28,17 @@ export async function refreshLlmWikiPanel(workspace: Workspace, { reindex = fals
 }
 
 export function vaultStatus(workspace: Workspace): TemplateResult {
-  const { snapshot, sourceSnapshot } = workspace;
+  const { snapshot, sourceSnapshot, isReading } = workspace;
+  const unlessReading = (key: "readingUnknown" | "sourcesUnknown") => (isReading ? nothing : t(key));
   const clues = snapshot?.searchHealth.vectorizedChunks;
   return html`<div class="knowledge-vault" role="group" aria-label=${t("vaultStatus")}>
     <strong data-tooltip=${snapshot?.vaultPath || t("notRead")}>
-      ${snapshot ? displayNameForPath(snapshot.vaultPath) || "corvanta-wiki" : t("waiting")}
+      ${snapshot ? displayNameForPath(snapshot.vaultPath) || "corvanta-wiki" : t(isReading ? "reading" : "waiting")}
     </strong>
     <span data-tooltip=${snapshot ? t(clues ? "clues" : "noClues", { count: clues ?? 0 }) : nothing}>
-      ${snapshot ? readingStatus(snapshot) : t("readingUnknown")}
+      ${snapshot ? readingStatus(snapshot) : unlessReading("readingUnknown")}
     </span>
-    <span>${sourceSnapshot ? sourcesSummary(sourceSnapshot) : t("sourcesUnknown")}</span>
+    <span>${sourceSnapshot ? sourcesSummary(sourceSnapshot) : unlessReading("sourcesUnknown")}</span>
     <button type="button" class="button quiet small" ?disabled=${!snapshot} @click=${() => snapshot && workspace.page.reveal(snapshot.vaultPath)}>
       ${icon("folder-open")} ${t("openFolder")}
     </button>
@@ -44,6 +47,12 @@ export function vaultStatus(workspace: Workspace): TemplateResult {
     </button>
   </div>`;
 }
+
+/** Stands in the place of the documents until they have been read for the first time. */
+export const unreadVault = ({ isReading }: Workspace): TemplateResult =>
+  html`<div class="knowledge-unread">
+    ${emptyState("ti ti-books", t(isReading ? "reading" : "notRead"))} ${isReading ? progressBar(t("reading")) : nothing}
+  </div>`;
 
 /** An article can be asked about at once: a search by words needs no index, and one by meaning renews it first. */
 function readingStatus({ articleCount }: LlmWikiSnapshot): string {

@@ -12,6 +12,7 @@ export class Workspace {
   /** Null before the first read. */
   snapshot: LlmWikiSnapshot | null = null;
   sourceSnapshot: LlmWikiSourceNormalizerSnapshot | null = null;
+  isReading = false;
   tab: WorkspaceTab = "ask";
   isOpen = false;
   status: Status = ["waiting"];
@@ -53,9 +54,15 @@ export class Workspace {
   /** Stores both snapshots, or neither if one read fails. */
   async readSnapshots(): Promise<void> {
     const { api } = this.page;
-    [this.snapshot, this.sourceSnapshot] = await Promise.all([
-      api.getLlmWikiSnapshot(),
-      api.getLlmWikiSourceNormalizerSnapshot(),
-    ]);
+    this.isReading = true;
+    this.draw();
+    try {
+      [this.snapshot, this.sourceSnapshot] = await Promise.all([
+        api.getLlmWikiSnapshot(),
+        api.getLlmWikiSourceNormalizerSnapshot(),
+      ]);
+    } finally {
+      this.isReading = false;
+    }
   }
 }

@@ -27,6 +27,22 @@ test("the listing follows the disk, and leaves out hidden folders and the agenda
   expect(await base.listArticles()).toMatchObject([{ title: "Edited" }]);
 });
 
+test("a start lists the articles without reading them, as long as none has changed", async () => {
+  const { base, vaultDir } = openVault({ "a.md": "---\ntitle: Ay\n---\nx", "b.md": "x" });
+  await base.reindex();
+  const overview = await base.getOverview();
+  expect(overview).toMatchObject({ articles: [{ title: "Ay" }, {}], searchHealth: { vectorizedChunks: 2 } });
+
+  const restarted = openVault({}, { vaultDir }).base;
+  const read = vi.spyOn(restarted, "listArticles");
+  expect([await restarted.getOverview(), read.mock.calls]).toEqual([overview, []]);
+  writeFiles(vaultDir, { "b.md": "---\ntitle: Bee\n---\nx" });
+  expect(await restarted.getOverview()).toMatchObject({ articles: [{ title: "Ay" }, { title: "Bee" }] });
+
+  writeFiles(vaultDir, { ".index/overview.json": "{" });
+  expect((await openVault({}, { vaultDir }).base.getOverview()).articles).toHaveLength(2);
+});
+
 test("a long section becomes overlapping windows", () => {
   const text = Array.from({ length: 1_000 }, (_, number) => number + 1).join("\n");
   expect([...chunkText(`## Short\nline\n## ${text}`)].map((chunk) => chunk.slice(0, 8))).toEqual([

@@ -16,9 +16,8 @@ export async function getLlmWikiSnapshot(host: CorvantaBackendHost): Promise<Llm
   const { knowledgeBase, knowledgeBaseVaultDir: vaultPath } = host;
   // The panel opens this folder, also for a user who has yet to put something in it.
   await ensureVault(host);
-  const [articles, searchHealth, recentCommits] = await Promise.all([
-    knowledgeBase.listArticles(),
-    knowledgeBase.getSearchHealth(),
+  const [{ articles, searchHealth }, recentCommits] = await Promise.all([
+    knowledgeBase.getOverview(),
     gitLogWiki(vaultPath, 8),
   ]);
   return {

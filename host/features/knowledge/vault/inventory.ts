@@ -1,11 +1,11 @@
-import { readFileSync, type Stats } from "node:fs";
+import { closeSync, openSync, readFileSync, readSync, type Stats } from "node:fs";
 import { open, readFile } from "node:fs/promises";
 import { sep } from "node:path";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { chunkArticle, type KnowledgeTextChunk } from "../index/chunk-text.ts";
 import { articleRefFromPath, type KnowledgeArticle, parseNote } from "./read-article.ts";
-import { isSameFile, statIfPresent, unlessMissing, walkMarkdownFiles } from "./vault-files.ts";
+import { contentDigest, isSameFile, statIfPresent, unlessMissing, walkMarkdownFiles } from "./vault-files.ts";
 
 /** The agenda keeps its items there, and several records of each change for good: they soon outnumber the articles. */
 const AGENDA_FOLDER = "60_Agenda";
@@ -49,12 +49,17 @@ export class Inventory {
     this.#vaultDir = vaultDir;
   }
 
+  /** Another one for any change of the files. */
+  async state(): Promise<string> {
+    const found = await this.#find();
+    return contentDigest(JSON.stringify(found.map(({ path, stats }) => [path, stats.size, stats.mtimeMs, stats.ino])));
+  }
+
   /** Returns the same object for as long as nothing has changed. */
   read(): Promise<VaultContents> {
     return this.#inTurn(async () => {
-      const paths = await walkMarkdownFiles(this.#vaultDir, this.#vaultDir + sep + AGENDA_FOLDER);
       // Taken before the texts, so that a change in between is seen the next time.
-      const found = (await mapInSlices(paths.sort(), findFile)).filter((file) => file !== null);
+      const found = await this.#find();
       const mostBytes = shareOfLongest(found.map(({ stats }) => stats.size));
       const unchanged = found.map((file) => this.#unchangedFile(file, mostBytes));
       if (found.length === this.#files.size && unchanged.every(Boolean)) return this.#contents;
@@ -70,6 +75,11 @@ export class Inventory {
       };
       return this.#contents;
     });
+  }
+
+  async #find(): Promise<FoundFile[]> {
+    const paths = await walkMarkdownFiles(this.#vaultDir, this.#vaultDir + sep + AGENDA_FOLDER);
+    return (await mapInSlices(paths.sort(), findFile)).filter((file) => file !== null);
   }
 
   #unchangedFile({ path, stats }: FoundFile, mostBytes: number): ParsedFile | undefined {
@@ -108,10 +118,24 @@ function shareOfLongest(sizes: readonly number[]): number {
 /** The text as far as it is wanted, up to the end of a line. */
 async function readStart(path: string, size: number, wanted: number): Promise<string> {
   if (wanted === size) return size < SMALL_FILE_BYTES ? readFileSync(path, "utf8") : readFile(path, "utf8");
-  await using file = await open(path);
-  const { buffer, bytesRead } = await file.read(Buffer.alloc(wanted), 0, wanted, 0);
+  const buffer = Buffer.alloc(wanted);
+  const bytesRead = await (wanted < SMALL_FILE_BYTES ? readSmallStart : readLongStart)(path, buffer);
   const lineEnd = buffer.lastIndexOf("\n", bytesRead - 1);
   return buffer.toString("utf8", 0, lineEnd < 0 ? bytesRead : lineEnd);
+}
+
+function readSmallStart(path: string, buffer: Buffer): number {
+  const file = openSync(path, "r");
+  try {
+    return readSync(file, buffer);
+  } finally {
+    closeSync(file);
+  }
+}
+
+async function readLongStart(path: string, buffer: Buffer): Promise<number> {
+  await using file = await open(path);
+  return (await file.read(buffer, 0, buffer.length, 0)).bytesRead;
 }
 
 function isAgendaItem({ frontmatter }: KnowledgeArticle): boolean {
