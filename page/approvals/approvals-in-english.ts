@@ -13,6 +13,11 @@ const titles: readonly Wording[] = [
   [/^生成 (.+) 项目$/, "Generate the $1 project"],
   [/^新建飞书文档：/, "New Feishu document: "],
   [/^写入我的资料库：/, "Write to your knowledge base: "],
+  [/^记入我的知识库：/, "Remember: "],
+  [/^更新最近决定：/, "Add to your recent decisions: "],
+  [/^更新工作偏好：/, "Add to how you like to work: "],
+  [/^更新回答偏好：/, "Add to how you like to be answered: "],
+  [/^保存 AgentRun 记录：/, "Save the record of this run: "],
 ];
 
 const policies: readonly Wording[] = [

@@ -4,6 +4,7 @@ import type {
   KnowledgeSearchHealth,
 } from "../../../shared/knowledge/articles.ts";
 import type { KnowledgeAnswer, KnowledgeSearchResult } from "../../../shared/knowledge/questions.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { answerLocalText, answerQuestion, type Synthesizer } from "./answers/answer.ts";
 import { ChunkIndex, type ChunkIndexOptions, type ReindexResult } from "./index/chunk-index.ts";
 import { OverviewFile, type VaultOverview } from "./index/kept-overview.ts";
@@ -19,6 +20,8 @@ import { VaultWriter } from "./writes/vault-writer.ts";
 export interface KnowledgeBaseOptions extends ChunkIndexOptions {
   /** Without one, answers are excerpts. */
   synthesizer?: Synthesizer;
+  /** Of the answers and the starter templates. */
+  language?(): Language;
 }
 
 /** The user's vault: a folder of Markdown articles under git. A write leaves the index alone; callers reindex. */
@@ -30,8 +33,8 @@ export class KnowledgeBase extends VaultWriter {
   readonly #searchable: SearchableVault;
 
   constructor(options: KnowledgeBaseOptions) {
-    const { vaultDir, embedder } = options;
-    super(vaultDir);
+    const { vaultDir, embedder, language = () => "zh-CN" } = options;
+    super(vaultDir, language);
     this.#options = options;
     this.#inventory = new Inventory(vaultDir);
     this.#index = new ChunkIndex(this.#inventory, options);
@@ -40,6 +43,7 @@ export class KnowledgeBase extends VaultWriter {
       readContents: () => requireFolder(vaultDir).then(() => this.#inventory.read()),
       readIndex: () => this.#index.view(),
       embedder,
+      language,
     };
   }
 

@@ -59,10 +59,11 @@ function createKnowledgeState(host: CorvantaBackendHost): KnowledgeState {
       vaultDir,
       embedder: (texts) => embedLlmWikiTexts(host, texts),
       embeddingModel: () => embeddingModelOf(host),
+      language: () => host.preferences.language,
       synthesizer: async (question, citations) => ({
         answer: await askModel(
           host,
-          buildLlmWikiAnswerSynthesisPrompt(question, citations),
+          buildLlmWikiAnswerSynthesisPrompt(question, citations, host.preferences.language),
           "The model gave no answer.",
         ),
       }),

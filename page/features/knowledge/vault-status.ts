@@ -28,17 +28,9 @@ export async function refreshLlmWikiPanel(workspace: Workspace, { reindex = fals
 }
 
 export function vaultStatus(workspace: Workspace): TemplateResult {
-  const { snapshot, sourceSnapshot, isReading } = workspace;
-  const unlessReading = (key: "readingUnknown" | "sourcesUnknown") => (isReading ? nothing : t(key));
-  const clues = snapshot?.searchHealth.vectorizedChunks;
+  const { snapshot } = workspace;
   return html`<div class="knowledge-vault" role="group" aria-label=${t("vaultStatus")}>
-    <strong data-tooltip=${snapshot?.vaultPath || t("notRead")}>
-      ${snapshot ? displayNameForPath(snapshot.vaultPath) || "corvanta-wiki" : t(isReading ? "reading" : "waiting")}
-    </strong>
-    <span data-tooltip=${snapshot ? t(clues ? "clues" : "noClues", { count: clues ?? 0 }) : nothing}>
-      ${snapshot ? readingStatus(snapshot) : unlessReading("readingUnknown")}
-    </span>
-    <span>${sourceSnapshot ? sourcesSummary(sourceSnapshot) : unlessReading("sourcesUnknown")}</span>
+    ${snapshot || !workspace.isReading ? vaultFigures(workspace) : nothing}
     <button type="button" class="button quiet small" ?disabled=${!snapshot} @click=${() => snapshot && workspace.page.reveal(snapshot.vaultPath)}>
       ${icon("folder-open")} ${t("openFolder")}
     </button>
@@ -46,6 +38,17 @@ export function vaultStatus(workspace: Workspace): TemplateResult {
       ${icon("refresh")} ${t("refresh")}
     </button>
   </div>`;
+}
+
+function vaultFigures({ snapshot, sourceSnapshot }: Workspace): TemplateResult {
+  const clues = snapshot?.searchHealth.vectorizedChunks;
+  return html`<strong data-tooltip=${snapshot?.vaultPath || t("notRead")}>
+      ${snapshot ? displayNameForPath(snapshot.vaultPath) || "corvanta-wiki" : t("waiting")}
+    </strong>
+    <span data-tooltip=${snapshot ? t(clues ? "clues" : "noClues", { count: clues ?? 0 }) : nothing}>
+      ${snapshot ? readingStatus(snapshot) : t("readingUnknown")}
+    </span>
+    <span>${sourceSnapshot ? sourcesSummary(sourceSnapshot) : t("sourcesUnknown")}</span>`;
 }
 
 /** Stands in the place of the documents until they have been read for the first time. */

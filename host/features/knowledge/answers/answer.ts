@@ -16,6 +16,7 @@ import { answerEnumeration } from "./enumeration-answer.ts";
 import { detectEnumerationIntent } from "./enumeration-question.ts";
 import { buildExtractiveAnswer, compactCitationsForAnswer } from "./snippets.ts";
 import { buildExhaustiveTableCitations, mergeExhaustiveTableCitations } from "./table-summary.ts";
+import { type AnswerTexts, answerTexts } from "./texts.ts";
 
 /** Has a model write the answer from the citations. */
 export type Synthesizer = (
@@ -42,7 +43,7 @@ export async function answerQuestion(
   const listed = await answerFromInventory(vault, question);
   if (listed) return listed;
   const search = await searchCurrentSnapshot(vault, question, { limit: 24, threshold: 0.01 });
-  const answer = await buildSearchAnswer(question, search, synthesizer);
+  const answer = await buildSearchAnswer(question, search, answerTexts(vault.language()), synthesizer);
   const warning = [search.warning, answer.warning].filter(Boolean).join(" ") || null;
   return { ...answer, warning, retrieval: search.retrieval };
 }
@@ -83,7 +84,7 @@ async function answerFromInventory(vault: SearchableVault, question: string): Pr
   const intent = detectEnumerationIntent(question);
   if (!intent) return null;
   const contents = await vault.readContents().catch(() => null);
-  if (contents) return answerEnumeration(question, intent, contents);
+  if (contents) return answerEnumeration(question, intent, contents, answerTexts(vault.language()));
   return {
     ...buildInsufficientAnswer(question, "暂时无法读取知识库资料。", "请检查本地 Markdown 文件。"),
     ...inventoryFailure(),
@@ -93,10 +94,11 @@ async function answerFromInventory(vault: SearchableVault, question: string): Pr
 async function buildSearchAnswer(
   question: string,
   { hits, contents }: SnapshotSearchResult,
+  t: AnswerTexts,
   synthesizer?: Synthesizer,
 ): Promise<KnowledgeAnswer> {
   const focused = focusHitsForQuestion(question, hits);
-  const tables = buildExhaustiveTableCitations(question, focused, contents.articles);
+  const tables = buildExhaustiveTableCitations(question, focused, contents.articles, t);
   const found = aggregateHitsByArticle(expandHitsWithAdjacentChunks(focused, contents.chunks));
   const cited = pruneCitationsForStrongMatches(question, mergeExhaustiveTableCitations(found, tables));
   const summary = tables[0]?.snippets[0];

@@ -44,6 +44,15 @@ test("a list is answered from the inventory, and a tag that nobody uses is searc
   });
 });
 
+test("what the host itself writes into an answer is in the user's language", async () => {
+  const { base } = openVault(library, { language: () => "en-US" });
+  const { answer } = await base.answer("What is in the knowledge base?");
+  expect(answer).toMatch(/^In the knowledge base, newest first \(3\):\n\n.*周会 \(Tags: Team\)/s);
+  expect((await openVault({}, { language: () => "en-US" }).base.answer("list all my notes")).answer).toMatch(
+    /^There is/,
+  );
+});
+
 test("by words, questions in either language find their source, and the three ways of finding nothing differ", async () => {
   const { base } = openVault(library);
   const ids = async (question: string) => citedIds(await base.answerLocalText(question));

@@ -6,12 +6,12 @@ import type { VaultContents } from "../vault/inventory.ts";
 import type { KnowledgeArticle } from "../vault/read-article.ts";
 import { articleAliases, extractWikilinks, normalizeWikiTarget } from "../vault/wiki-links.ts";
 import { type EnumerationIntent, normalizeArticleKind } from "./enumeration-question.ts";
-
-const BY_KIND_LABELS = { meeting: "会议纪要", rule: "规则", error: "错误记录" };
+import type { AnswerTexts } from "./texts.ts";
 
 interface Listing {
   includes(article: KnowledgeArticle): boolean;
-  header(count: number): string;
+  header: Parameters<AnswerTexts>[0];
+  values?: Record<string, string>;
 }
 
 /** Lists and cites every match, newest first. Null for a tag that no article has: that may be a topic to search for. */
@@ -19,22 +19,24 @@ export async function answerEnumeration(
   question: string,
   intent: EnumerationIntent,
   contents: VaultContents,
+  t: AnswerTexts,
 ): Promise<KnowledgeAnswer | null> {
   const articles = contents.articles.toSorted(
     (one, other) => Number(one.updated < other.updated) - Number(one.updated > other.updated),
   );
-  const { includes, header } = listingOf(intent, articles);
+  const { includes, header, values } = listingOf(intent, articles);
   const matches = (await mapInSlices(articles, (article) => (includes(article) ? [article] : []))).flat();
   if (intent.kind === "by-tag" && matches.length === 0) return null;
 
+  const tagLine = (tags: readonly string[]) => t("tags", { tags: tags.join(t("separator")) });
   const lines = matches.map(
-    ({ title, tags }, index) => `${index + 1}. ${title}${tags.length > 0 ? `（${tagLine(tags)}）` : ""}`,
+    ({ title, tags }, index) =>
+      `${index + 1}. ${tags.length > 0 ? t("titleWithTags", { title, tags: tagLine(tags) }) : title}`,
   );
-  const list = `${header(matches.length)}\n\n${lines.join("\n") || "（没有找到匹配的条目。）"}`;
+  const list = `${t(header, { ...values, count: matches.length })}\n\n${lines.join("\n") || t("noMatch")}`;
   return {
     question,
-    answer:
-      intent.kind === "inventory" && matches.length === 0 ? "知识库里还没有任何条目。可以先导入并入库一些资料。" : list,
+    answer: intent.kind === "inventory" && matches.length === 0 ? t("nothingYet") : list,
     citations: matches.map(({ articleId, title, path, tags }) => ({
       articleId,
       title,
@@ -48,26 +50,26 @@ export async function answerEnumeration(
   };
 }
 
-const tagLine = (tags: readonly string[]) => `标签：${tags.join("、")}`;
-
 function listingOf(intent: EnumerationIntent, articles: readonly KnowledgeArticle[]): Listing {
   switch (intent.kind) {
     case "inventory":
-      return { includes: () => true, header: (count) => `知识库当前共有 ${count} 篇条目（按更新时间倒序）：` };
+      return { includes: () => true, header: "inventory" };
     case "by-kind":
       return {
         includes: ({ frontmatter: { kind } }) => isText(kind) && normalizeArticleKind(kind) === intent.sourceKind,
-        header: (count) => `共有 ${count} 条${BY_KIND_LABELS[intent.sourceKind]}：`,
+        header: intent.sourceKind,
       };
     case "by-format":
       return {
         includes: ({ frontmatter: { format } }) => isText(format) && format.toLowerCase() === intent.format,
-        header: (count) => `共有 ${count} 份 ${intent.format.toUpperCase()} 资料：`,
+        header: "format",
+        values: { format: intent.format.toUpperCase() },
       };
     case "by-tag":
       return {
         includes: ({ tags }) => tags.some((tag) => tag.toLowerCase() === intent.tag.toLowerCase()),
-        header: (count) => `标签「${intent.tag}」下共有 ${count} 篇条目：`,
+        header: "tagged",
+        values: { tag: intent.tag },
       };
     case "backlink": {
       const target = normalizeWikiTarget(intent.target);
@@ -75,7 +77,8 @@ function listingOf(intent: EnumerationIntent, articles: readonly KnowledgeArticl
       const aliases = linked ? articleAliases(linked) : [target];
       return {
         includes: ({ body }) => extractWikilinks(body).some((link) => aliases.includes(normalizeWikiTarget(link))),
-        header: (count) => `引用了「${intent.target}」的条目共 ${count} 篇：`,
+        header: "linking",
+        values: { target: intent.target },
       };
     }
   }

@@ -1,6 +1,7 @@
 // A count over an imported table has to see every row, which a search for the best few chunks can't.
 import type { KnowledgeCitation, KnowledgeSearchHit } from "../../../../shared/knowledge/questions.ts";
 import type { KnowledgeArticle } from "../vault/read-article.ts";
+import type { AnswerTexts } from "./texts.ts";
 
 interface TableRow {
   title: string;
@@ -22,12 +23,13 @@ export function buildExhaustiveTableCitations(
   question: string,
   hits: readonly KnowledgeSearchHit[],
   articles: readonly KnowledgeArticle[],
+  t: AnswerTexts,
 ): KnowledgeCitation[] {
   if (!asksForAll.test(question) || !artificialIntelligence.test(question)) return [];
   return [...new Set(hits.map(({ articleId }) => articleId))]
     .flatMap((id) => articles.find(({ articleId }) => articleId === id) ?? [])
     .flatMap(({ articleId, title, path, body }) => {
-      const summary = buildAiTableSummary(question, extractNormalizedTableRows(body));
+      const summary = buildAiTableSummary(question, extractNormalizedTableRows(body), t);
       return summary ? [{ articleId, title, path, snippets: [summary] }] : [];
     })
     .slice(0, 2);
@@ -52,18 +54,17 @@ function extractNormalizedTableRows(body: string): TableRow[] {
   });
 }
 
-function buildAiTableSummary(question: string, rows: readonly TableRow[]): string | null {
+function buildAiTableSummary(question: string, rows: readonly TableRow[], t: AnswerTexts): string | null {
   const byCategory = rows.filter((row) => extractTableField(row, categoryFields)?.includes("人工智能"));
   const matches = byCategory.length > 0 ? byCategory : rows.filter(hasArtificialIntelligenceSignal);
   if (matches.length === 0) return null;
-  const relation = byCategory.length > 0 ? "字段归类为“人工智能”" : "内容中出现 AI/人工智能相关线索";
   const lines = [
-    `表格精确汇总：${relation}的记录共 ${matches.length} 项。`,
-    `查询关键词：${question.includes("人工智能") ? "人工智能" : "AI"}。`,
+    t(byCategory.length > 0 ? "rowsByCategory" : "rowsByContent", { count: matches.length }),
+    t("searchedFor", { word: question.includes("人工智能") ? "人工智能" : "AI" }),
     "",
     ...matches.slice(0, LISTED_ROWS).map(describeRow),
   ];
-  if (matches.length > LISTED_ROWS) lines.push(`还有 ${matches.length - LISTED_ROWS} 项未在本摘要中展开。`);
+  if (matches.length > LISTED_ROWS) lines.push(t("furtherRows", { count: matches.length - LISTED_ROWS }));
   return lines.join("\n");
 }
 

@@ -4,6 +4,7 @@ import type {
   KnowledgeSearchHit,
   KnowledgeSearchResult,
 } from "../../../../shared/knowledge/questions.ts";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { IndexView } from "../index/chunk-index.ts";
 import { type Embedder, noVector } from "../index/embedding-run.ts";
@@ -22,6 +23,8 @@ export interface SearchableVault {
   readContents(): Promise<VaultContents>;
   readIndex(): Promise<IndexView>;
   embedder: Embedder;
+  /** Of whoever asks. */
+  language(): Language;
 }
 
 export interface SnapshotSearchResult extends KnowledgeSearchResult {

@@ -1,4 +1,12 @@
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
+
+/** Under these, remembered facts are appended. Whoever appends names the Chinese one. */
+export const englishHeadings: ReadonlyMap<string, string> = new Map([
+  ["工作偏好", "How I like to work"],
+  ["回答偏好", "How I like to be answered"],
+  ["决定", "Decisions"],
+]);
 
 function template(articleId: string, name: string, tags: string[], body: string) {
   return {
@@ -8,8 +16,7 @@ function template(articleId: string, name: string, tags: string[], body: string)
   };
 }
 
-/** They link to each other, and hold the headings under which remembered facts are appended. */
-export const STARTER_TEMPLATES = [
+const chinese = [
   template(
     "00_Profile/01-about-me",
     "关于我",
@@ -50,3 +57,48 @@ export const STARTER_TEMPLATES = [
 `,
   ),
 ];
+
+const english = [
+  template(
+    "00_Profile/01-about-me",
+    "About me",
+    ["profile"],
+    `
+Write down who you are and what you do, and answers will fit you better. What you are working on is in [[02-current-projects]].
+
+## Who I am
+- My role:
+- My team or industry:
+
+## ${englishHeadings.get("工作偏好")}
+
+## ${englishHeadings.get("回答偏好")}
+`,
+  ),
+  template(
+    "10_Projects/02-current-projects",
+    "Current projects",
+    ["project"],
+    `
+Give each project a section with its goal, progress and next step. The choices made so far are in [[03-recent-decisions]].
+
+## Name of the project
+- Goal:
+- Progress:
+- Next step:
+`,
+  ),
+  template(
+    "20_Decisions/03-recent-decisions",
+    "Recent decisions",
+    ["decision"],
+    `
+Note important decisions and the reasons for them, so that you can ask about them later. Who you are is in [[01-about-me]].
+
+## ${englishHeadings.get("决定")}
+`,
+  ),
+];
+
+/** They link to each other, and hold the headings under which remembered facts are appended. */
+export const STARTER_TEMPLATES: Record<Language, typeof chinese> = { "zh-CN": chinese, "en-US": english };

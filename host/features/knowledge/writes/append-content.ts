@@ -1,6 +1,7 @@
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import { lastSegment } from "../vault/article-id.ts";
-import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
+import { englishHeadings, STARTER_TEMPLATES } from "../vault/starter-templates.ts";
 
 export interface AppendOptions {
   /** The level-2 heading under which the fragment goes. */
@@ -25,16 +26,28 @@ export function buildAppendWriteContent(
   oldContent: string,
   text: string,
   options: AppendOptions,
+  language: Language = "zh-CN",
 ): string {
   const fragment = normalizeAppendFragment(text);
   if (!fragment) return oldContent;
-  const heading = options.heading?.trim() || defaultsOf(articleId).heading;
-  if (!oldContent.trim()) return buildCanonicalAppendArticle(articleId, heading, fragment, options);
+  const heading = headingIn(oldContent, options.heading?.trim() || defaultsOf(articleId).heading, language);
+  if (!oldContent.trim()) return buildCanonicalAppendArticle(articleId, heading, fragment, options, language);
   if (oldContent.includes(fragment)) return oldContent.endsWith("\n") ? oldContent : `${oldContent}\n`;
   return heading
     ? appendUnderMarkdownHeading(oldContent, heading, fragment)
     : `${oldContent.trimEnd()}\n\n${fragment}\n`;
 }
+
+/** The one of its two languages that the article has, else the user's. */
+function headingIn(content: string, heading: string | null, language: Language): string | null {
+  const english = heading && englishHeadings.get(heading);
+  if (!english) return heading;
+  const lines = content.split(/\r?\n/);
+  const present = [heading, english].find((name) => lines.some((line) => isHeading(line, name)));
+  return present ?? (language === "zh-CN" ? heading : english);
+}
+
+const isHeading = (line: string, name: string) => line.trim() === `## ${name}`;
 
 /** A single plain line becomes a list item; otherwise Markdown would run it into the line before. */
 export function normalizeAppendFragment(text: string): string {
@@ -48,9 +61,10 @@ function buildCanonicalAppendArticle(
   heading: string | null,
   fragment: string,
   options: AppendOptions,
+  language: Language,
 ): string {
   // An article that collects memories must not be named after the first of them.
-  const collection = STARTER_TEMPLATES.find((template) => template.articleId === articleId);
+  const collection = STARTER_TEMPLATES[language].find((template) => template.articleId === articleId);
   const name = collection?.name || options.title?.trim() || lastSegment(articleId);
   const tags = (options.tags?.length ? options.tags : defaultsOf(articleId).tags)
     .map((tag) => tag.trim())
@@ -63,7 +77,7 @@ function buildCanonicalAppendArticle(
 
 function appendUnderMarkdownHeading(content: string, heading: string, fragment: string): string {
   const lines = content.trimEnd().split(/\r?\n/);
-  const start = lines.findIndex((line) => line.trim() === `## ${heading}`);
+  const start = lines.findIndex((line) => isHeading(line, heading));
   if (start < 0) return `${content.trimEnd()}\n\n## ${heading}\n${fragment}\n`;
 
   const next = lines.findIndex((line, index) => index > start && /^##\s/.test(line));

@@ -2,6 +2,7 @@ import { execFileSync } from "node:child_process";
 import { readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { sanitizeArticleId } from "../vault/article-id.ts";
 import { commitSubjects, openVault, writeFiles } from "../vault.fixture.ts";
@@ -96,6 +97,23 @@ test.each([
   ["## C\n- new", "## C\n- new\n"],
 ])("appending under a heading of %j", (old, expected) => {
   expect(buildAppendWriteContent("a", old, "new", { heading: "A" })).toBe(expected);
+});
+
+test("a remembered fact goes under the heading of the template, whichever language both are in", async () => {
+  let language: Language = "en-US";
+  const { base, vaultDir } = openVault({}, { language: () => language });
+  await base.createStarterTemplates();
+  language = "zh-CN";
+  const remember = async (articleId: string) => {
+    const write = await base.proposeWrite(articleId, "new", { mode: "append", heading: "决定" });
+    await base.confirmWrite(write.proposalId);
+    return readFileSync(join(vaultDir, `${articleId}.md`), "utf8");
+  };
+  const decisions = await remember("20_Decisions/03-recent-decisions");
+  expect(decisions).toMatch(/^---\nname: Recent decisions\n.*\n## Decisions\n- new\n$/s);
+  expect(await remember("20_Decisions/other")).toContain("## 决定\n- new");
+  language = "en-US";
+  expect(await remember("20_Decisions/third")).toContain("## Decisions\n- new");
 });
 
 test("an id can't leave the vault or enter its hidden folders", () => {

@@ -3,6 +3,7 @@ import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
@@ -59,13 +60,15 @@ interface SharedTurn {
 /** Every change of the vault: one at a time, each with its backup and its commit. */
 export class VaultWriter {
   readonly #vaultDir: string;
+  readonly #language: () => Language;
   readonly #inTurn = createSerialQueue();
   readonly #pending = new Map<string, PendingKnowledgeWrite>();
   /** It hasn't begun yet, so whoever comes may join it. */
   #nextSharedTurn: SharedTurn | null = null;
 
-  constructor(vaultDir: string) {
+  constructor(vaultDir: string, language: () => Language) {
     this.#vaultDir = vaultDir;
+    this.#language = language;
   }
 
   /** Writes nothing: the proposal waits in memory. */
@@ -79,7 +82,9 @@ export class VaultWriter {
     const file = await readTextIfPresent(targetPath);
     const old = file ?? "";
     const appendTo =
-      options.mode === "append" ? (base: string) => buildAppendWriteContent(articleId, base, text, options) : undefined;
+      options.mode === "append"
+        ? (base: string) => buildAppendWriteContent(articleId, base, text, options, this.#language())
+        : undefined;
     const content = appendTo?.(old) ?? text;
     const write = {
       proposalId: randomUUID(),
@@ -193,7 +198,7 @@ export class VaultWriter {
     return this.#inTurn(async () => {
       const created: string[] = [];
       const skipped: string[] = [];
-      for (const { articleId, content } of STARTER_TEMPLATES) {
+      for (const { articleId, content } of STARTER_TEMPLATES[this.#language()]) {
         const path = pathForArticle(this.#vaultDir, articleId);
         if (existsSync(path)) {
           skipped.push(articleId);
