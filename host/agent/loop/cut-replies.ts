@@ -57,7 +57,7 @@ export function unreadableCalls(
   const isCut = ({ unreadable }: ToolCallUse) => unreadable === "output_limit";
   const wasCut = toolCalls.some(isCut);
   const givesUp = isBudgetSpent(turn.loop) || (wasCut && turn.loop.progress.lastExecutedToolCalls.some(isCut));
-  if (!givesUp) return nextRound(turn, reply, results);
+  if (!givesUp) return nextRound(host, turn, reply, results);
   closeCalls(host, turn, reply, results);
   return settleAsFailed(host, reply, { code: wasCut ? "calls_too_long" : "calls_unreadable" });
 }

@@ -4,8 +4,8 @@ export const maxInformationalToolLoops = 1_000;
 /** The rounds in a row that may bring nothing new before the model has to answer. */
 export const maxNoProgressInformationalToolRounds = 3;
 
-/** The same for rounds with commands, which may be waiting for something. */
-export const maxRepeatedCommandRounds = 10;
+/** The same where the model may be waiting for something, such as a build: hours, if it sleeps between two looks. */
+export const maxWaitingRounds = 200;
 
 export const budgetExhausted =
   "This call was not executed: the calls before it brought nothing new, or were too many for one turn.";

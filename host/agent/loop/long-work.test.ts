@@ -1,3 +1,5 @@
+import { writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
@@ -61,4 +63,28 @@ test("33 documents that are read in two rounds fit into a small window, and the 
   ]);
   expect(host.getBootstrapData(thread.sessionId).compaction?.state).toBe("completed");
   expect(JSON.stringify(thread.requests().at(-1)?.turns)).toContain("Sum them up");
+});
+
+test.each([
+  ["asks a command", running("ls"), []],
+  ["reads what a program in the background will write", calling("read_file", { path: "out.txt" }), ["sleep 600 &"]],
+])("a model that %s waits for its news as long as it takes", async (_, look, started) => {
+  const thread = await startThread();
+  thread.setMode("auto");
+  const news = Promise.withResolvers<void>();
+  const looks: ModelReply[] = [...Array(15).fill(look), { ...look, heldUntil: news.promise }];
+  thread.gateway.scriptReplies(...started.map(running), ...looks, { text: "Built." });
+  await thread.send("Tell me when it is built");
+  await eventually(() => expect(thread.requests()).toHaveLength(started.length + looks.length));
+  writeFileSync(join(thread.workspace, "out.txt"), "out.txt is whole");
+  news.resolve();
+  await thread.rested();
+  expect(thread.toolResults().at(-1)).toContain("out.txt");
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["Built.", "completed"]);
+});
+
+test("a search that is repeated without end is stopped", async () => {
+  const thread = await startThread({ files: { "a.txt": "alpha" } });
+  await thread.ask("Look around", ...Array(8).fill(calling("grep_search", { pattern: "alpha" })));
+  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({ code: "no_progress" });
 });

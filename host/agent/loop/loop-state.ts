@@ -6,6 +6,7 @@ import type {
   ToolLoopCheckpoint,
   ToolLoopResumeState,
 } from "../../../shared/agent/tool-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createCorrectionState, type SideEffectCorrectionState } from "../../permissions/staging/staging-records.ts";
 import type { FilesBehindResult } from "../tools/cached-results.ts";
 import type { Turn } from "../turn/turn-record.ts";
@@ -122,11 +123,11 @@ export function storedLoopState(loop: LoopState) {
   };
 }
 
-export function countRound(loop: LoopState, round: ToolContinuation): void {
+export function countRound(host: CorvantaBackendHost, loop: LoopState, round: ToolContinuation): void {
   const { progress } = loop;
   const { previousToolCalls: calls, toolResults: results } = round;
   loop.toolLoopCount += 1;
-  Object.assign(progress, progressAfter(progress, round));
+  Object.assign(progress, progressAfter(progress, round, host));
   progress.lastExecutedToolCalls = calls;
   progress.lastExecutedToolResults = results;
 

@@ -34,12 +34,13 @@ export function settleAsFailed(
 
 /** Counts the round and sends its results back. */
 export function nextRound(
+  host: CorvantaBackendHost,
   { loop }: LoopingTurn,
   reply: ProviderCompletion,
   results: readonly ToolCallResult[],
 ): LoopStep {
   const continuation = answerCalls(reply, results);
-  countRound(loop, continuation);
+  countRound(host, loop, continuation);
   return { next: "ask", request: { position: "loop", continuation } };
 }
 

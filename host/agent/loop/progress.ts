@@ -1,8 +1,9 @@
 // A turn may take hundreds of rounds as long as they don't repeat each other.
 import { hash } from "node:crypto";
 import type { ToolContinuation, ToolLoopResumeState } from "../../../shared/agent/tool-records.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
-import { maxNoProgressInformationalToolRounds, maxRepeatedCommandRounds } from "./limits.ts";
+import { maxNoProgressInformationalToolRounds, maxWaitingRounds } from "./limits.ts";
 
 type Members =
   | "consecutiveNoProgressToolRounds"
@@ -26,8 +27,15 @@ export const progressOf = ({
 /** Enough to notice a model that goes in a circle of edits and tests. */
 const mostRemembered = 12;
 
-/** What changes with a round, which is new unless one of the last had the same calls with the same results. */
-export function progressAfter(before: Progress, round: Pick<ToolContinuation, "previousToolCalls" | "toolResults">) {
+/**
+ * What changes with a round, which is new unless one of the last had the same calls with the same results.
+ * While programs run, any look may be a wait for them, and a command may ask for what runs elsewhere.
+ */
+export function progressAfter(
+  before: Progress,
+  round: Pick<ToolContinuation, "previousToolCalls" | "toolResults">,
+  { commandPrograms }: Pick<CorvantaBackendHost, "commandPrograms">,
+) {
   const digest = digestOf(round);
   const isReadable = round.previousToolCalls.some(({ unreadable }) => !unreadable);
   if (isReadable && !before.recentRounds.includes(digest)) {
@@ -39,15 +47,15 @@ export function progressAfter(before: Progress, round: Pick<ToolContinuation, "p
     };
   }
   const repeated = before.consecutiveNoProgressToolRounds + 1;
-  const mayWait = round.previousToolCalls.some(({ name }) => name === "run_command");
+  const mayWait = commandPrograms.size > 0 || round.previousToolCalls.some(({ name }) => name === "run_command");
   return {
     consecutiveNoProgressToolRounds: repeated,
-    noProgressBudgetExhausted: repeated >= (mayWait ? maxRepeatedCommandRounds : maxNoProgressInformationalToolRounds),
+    noProgressBudgetExhausted: repeated >= (mayWait ? maxWaitingRounds : maxNoProgressInformationalToolRounds),
   };
 }
 
-/** The host numbers what it tells: evidence, and the files with long outputs. */
-const numbered = /\bevidence_ref=\S+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
+/** The host numbers what it tells: evidence, searches, and the files with long outputs. */
+const numbered = /\bevidence_ref=\S+|\bsearch_\d+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;
 
 function digestOf({
   previousToolCalls,

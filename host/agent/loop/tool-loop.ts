@@ -49,5 +49,5 @@ async function workOnCalls(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
   const authorization = readsWecom && (await askForWecomAuthorization(host, turn, reply, results, wecomBinding));
   if (authorization) return handedOver(authorization);
 
-  return acts.length > 0 ? stageSideEffects(host, turn, reply, acts, results) : nextRound(turn, reply, results);
+  return acts.length > 0 ? stageSideEffects(host, turn, reply, acts, results) : nextRound(host, turn, reply, results);
 }

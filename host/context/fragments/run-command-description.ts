@@ -1,6 +1,7 @@
 const ordinaryCommands = "Set operation to command for ordinary commands.";
 const approvals =
   "Of the commands that need the user's approval one runs per reply, and none beside file changes: join steps that belong together into one command.";
+const waiting = "To wait for something, let the command sleep: up to ten minutes at a time.";
 const outputFiles =
   "Put files that you want to read into the workspace: read_file can't open what a command leaves elsewhere.";
 const transfers =
@@ -21,6 +22,7 @@ const zshSentences = [
   "End a server's command with & to leave it running until the application quits, and redirect its output to a file to read it later.",
   approvals,
   outputFiles,
+  waiting,
   transfers,
   references,
   ...lastSentences,
@@ -33,6 +35,7 @@ const powershellSentences = [
   "Never use Bash heredoc syntax such as <<TAG; use python -c for a brief check or write a script file and execute it.",
   approvals,
   outputFiles,
+  waiting,
   transfers,
   "Translate any Windows drive reference such as “E盘” to E:\\ and an explicitly named folder such as “E盘test文件夹” to E:\\test, but never invent a child name or different folder.",
   references,

@@ -72,8 +72,11 @@ export function showRound(
   );
 }
 
+/** A look at this machine costs little, and may succeed once a program has gone on. */
+const localTools = ["run_command", "read_file", "view_image", "glob_search", "grep_search"];
+
 function refuseRepeat(loop: LoopState, call: ToolCallUse): ToolCallResult | null {
-  if ((loop.failures.get(toolCallCacheKey(call)) ?? 0) >= mostFailuresOfOneCall) {
+  if (!localTools.includes(call.name) && (loop.failures.get(toolCallCacheKey(call)) ?? 0) >= mostFailuresOfOneCall) {
     return toolErrorResult(
       call,
       "This exact call has already failed twice in this turn. Change it, or go on without it.",
@@ -104,8 +107,8 @@ async function runCall(host: CorvantaBackendHost, turn: LoopingTurn, call: ToolC
   return result;
 }
 
-/** Their results depend on what the turn has done meanwhile, or they leave something behind. */
-const uncachedTools = ["content_review", "prepare_skill", "video_corvanta_render"];
+/** Their results depend on what others or the turn have done meanwhile, or they leave something behind. */
+const uncachedTools = ["run_command", "content_review", "prepare_skill", "video_corvanta_render"];
 
 function learnFrom(host: CorvantaBackendHost, loop: LoopState, call: ToolCallUse, result: ToolCallResult): void {
   const { progress } = loop;

@@ -26,8 +26,8 @@ export function objectToReply(
   return (
     unreadableCalls(host, turn, reply) ??
     spentBudget(host, turn, reply) ??
-    duplicateIds(turn, reply) ??
-    unusablePaths(turn, reply) ??
+    duplicateIds(host, turn, reply) ??
+    unusablePaths(host, turn, reply) ??
     deckBeforeOutline(host, turn, reply)
   );
 }
@@ -55,12 +55,13 @@ function mayStillAct(host: CorvantaBackendHost, { sessionId, loop }: LoopingTurn
     : !lastExecutedToolCalls.some(changesSomething);
 }
 
-function duplicateIds(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
+function duplicateIds(host: CorvantaBackendHost, turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
   const calls = reply.toolCalls ?? [];
   const id = findDuplicateToolCallId(calls);
   if (id === null) return null;
   const refusal = `Provider/host protocol error: duplicate tool call id '${id}'. No tools were executed.`;
   return nextRound(
+    host,
     turn,
     reply,
     calls.map((call) => toolErrorResult(call, refusal)),
@@ -68,7 +69,7 @@ function duplicateIds(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | 
 }
 
 /** The file rules judge a reply as a whole, and can't where one of its paths names no file. */
-function unusablePaths(turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
+function unusablePaths(host: CorvantaBackendHost, turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
   const refusals = (reply.toolCalls ?? []).flatMap((call) => {
     try {
       for (const { path } of fileToolTargets(call, turn.workspacePath)) canonicalSecurityPath(path);
@@ -77,7 +78,7 @@ function unusablePaths(turn: LoopingTurn, reply: ProviderCompletion): LoopStep |
       return toolErrorResult(call, `Provider tool call rejected: ${errorMessage(error)}`);
     }
   });
-  return refusals.length > 0 ? nextRound(turn, reply, refusals) : null;
+  return refusals.length > 0 ? nextRound(host, turn, reply, refusals) : null;
 }
 
 const deckRequest = /\/ppt-corvanta|PPT Corvanta|Three-Stage Confirmation/i;
@@ -108,6 +109,7 @@ function deckBeforeOutline(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
     "Initial PPT Corvanta turns must return the Stage 1 outline inline before any generated files are written.";
   host.pushRuntimeStep("provider", "PPT Corvanta stage gate enforced", detail, "done");
   return nextRound(
+    host,
     turn,
     reply,
     calls.map((call) => toolErrorResult(call, outlineFirst)),

@@ -58,7 +58,7 @@ export async function stageSideEffects(
   acts: readonly ToolCallUse[],
   results: ToolCallResult[],
 ): Promise<LoopStep> {
-  if (executionAbortContext.getStore()?.aborted) return nextRound(turn, reply, results);
+  if (executionAbortContext.getStore()?.aborted) return nextRound(host, turn, reply, results);
   const ownApproval = await stageImageApproval(host, turn, reply, acts, results);
   if (ownApproval) return handedOver(ownApproval);
 
@@ -87,7 +87,7 @@ export async function stageSideEffects(
       if (correction.editCorrectionRounds > earlierFailedEdits) showRound(host, turn.loop, { failedEdits: 1 });
       if (staging.reason === "replay") turn.loop.replayRounds += 1;
       if (turn.loop.replayRounds <= maxNoProgressInformationalToolRounds)
-        return nextRound(turn, reply, [...results, ...staging.results]);
+        return nextRound(host, turn, reply, [...results, ...staging.results]);
       closeCalls(host, turn, reply, [...results, ...staging.results]);
       turn.loop.progress.noProgressBudgetExhausted = true;
       return forceFinalAnswer(host, turn, reply) ?? settleUnfinished(host, turn, reply);
@@ -97,7 +97,7 @@ export async function stageSideEffects(
       return handedOver(await settlePreparationFailure(host, turn, reply, staging.content));
     case "none": {
       const rejected = staging.results.filter((result) => acts.some(({ id }) => id === result.tool_use_id));
-      if (rejected.length === 0) return nextRound(turn, reply, results);
+      if (rejected.length === 0) return nextRound(host, turn, reply, results);
       closeCalls(host, turn, reply, [...results, ...rejected]);
       return { next: "settle", answer: { reply: buildCorrectionExhaustedCompletion(host, turn, reply, rejected) } };
     }

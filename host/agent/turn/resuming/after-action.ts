@@ -44,7 +44,7 @@ export async function continueRunCommandApproval(
     try {
       const turn = await restoreTurn(host, checkpoint, continuation.policyContext);
       turn.loop.hasActed = true;
-      Object.assign(turn.loop.progress, progressAfter(turn.loop.progress, checkpoint));
+      Object.assign(turn.loop.progress, progressAfter(turn.loop.progress, checkpoint, host));
       turn.loop.htmlDelivery = continuation.htmlDelivery;
       const reply = await requestToolLoopContinuation(host, turn, checkpoint.resumeState.nextRequest);
       const response = await continueProviderToolLoopForHost(host, turn, reply);
