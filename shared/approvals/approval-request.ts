@@ -100,6 +100,8 @@ export const ApprovalRequest = z.object({
   filePermission: FilePermission.optional(),
   /** As the files were when the approval was staged. */
   overwrites: z.array(Overwrite).optional(),
+  /** How many lines the edits change, by the path of their file. */
+  editedLines: z.record(z.string(), count).optional(),
   permissionApproval: PermissionApproval.optional(),
   /** Brings the approved action's output back to the model turn that asked for it. */
   providerContinuation: ProviderContinuation.optional(),

@@ -1,9 +1,12 @@
+import { readFileSync } from "node:fs";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { changedLines } from "../../actions/files/changed-lines.ts";
 import { isUnseenFile, overwritesOf, type WholeWrite } from "../../actions/files/overwrites.ts";
 import { reportsOf } from "../../actions/local/command-kinds.ts";
 import { filesystemActionPlansForExecution } from "../../agent/side-effects/execution-plans.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import { decodeText } from "../../core/decode-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { plannedFileOperation } from "../gate/files/file-operation.ts";
 import { fileRulesOf } from "../security/file-rules.ts";
@@ -26,7 +29,23 @@ export function withFilePermission(
   const overwrites = overwritesOf(wholeWritesOf(approval, plans), fileRulesOf(host)).map((overwrite) =>
     shown && isUnseenFile(overwrite.path, shown) ? { ...overwrite, changedMeanwhile: true as const } : overwrite,
   );
-  return { ...approval, filePermission, overwrites };
+  return { ...approval, filePermission, overwrites, editedLines: editedLines(plans) };
+}
+
+/** An edit may replace every place where its text stands, which only the file tells. */
+function editedLines(plans: readonly FilesystemActionPlan[]): Record<string, number> {
+  const counts = plans.flatMap((plan) => {
+    if (plan.kind !== "write_file" || plan.replaces === undefined || plan.encoding !== "utf8") return [];
+    const { destinationPath: path, content } = plan;
+    try {
+      const { added, removed } = changedLines(decodeText(readFileSync(path))?.text ?? "", content);
+      return [[path, Math.max(added ?? 0, removed)]];
+    } catch {
+      // A file that is gone by now can't be edited either.
+      return [];
+    }
+  });
+  return Object.fromEntries(counts);
 }
 
 /** A scan of resumes names its report after the keyword, so the next one replaces a table that the user may have edited. */

@@ -51,11 +51,14 @@ test("a scan's approval names the reports of an earlier scan, which it replaces"
   expect(thread.approval()?.overwrites).toEqual([{ path: join(thread.workspace, "java-candidates.csv"), stamp }]);
 });
 
-test("an edit isn't announced as an overwrite", async () => {
-  const thread = await startThread();
-  writeFileSync(join(thread.workspace, "notes.md"), "one\ntwo\n");
-  await thread.ask("change it", { toolCalls: [edit("notes.md", "two", "three")] });
-  expect(thread.approval()?.overwrites).toEqual([]);
+test("an edit isn't announced as an overwrite, but by the lines that it changes", async () => {
+  const thread = await startThread({ files: { "notes.md": `\ufeff${"one\ntwo\n".repeat(20)}` } });
+  const { name, input } = edit("notes.md", "two", "three");
+  await thread.ask("change it", { toolCalls: [{ name, input: { ...input, replace_all: true } }] });
+  expect(thread.approval()).toMatchObject({
+    overwrites: [],
+    editedLines: { [join(thread.workspace, "notes.md")]: 20 },
+  });
 });
 
 test.each<{ what: string; files: Record<string, string>; ask: string[] }>([

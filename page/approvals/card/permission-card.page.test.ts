@@ -179,3 +179,16 @@ test("every target is named above the operations, what is destroyed first and a 
     "目标 workshop/a",
   ]);
 });
+
+test("an edit of every place counts the lines that it changes in the file", () => {
+  const path = "/home/work/a.js";
+  const input = { path, old_string: "price", new_string: "cost", replace_all: true };
+  const call = { id: "call-1", name: "edit_file", input };
+  const operation = { toolCallId: "generated-file-0", operation: "write_file", inputFingerprint: "" };
+  const operations = [{ ...operation, targets: [{ path, canonicalPath: path }] }];
+  const providerContinuation = { prompt: "", previousAssistantContent: "", previousToolCalls: [call] };
+  const filePermission = { globalSecurityRevision: 0, operations };
+  const continued = { ...providerContinuation, approvedToolCallIds: [call.id] };
+  show({ approval: approval({ filePermission, providerContinuation: continued, editedLines: { [path]: 40 } }) });
+  expect(root.querySelector(".permission-summary")?.textContent).toContain("40 行");
+});

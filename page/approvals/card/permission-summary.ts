@@ -30,7 +30,8 @@ export function permissionSummary(approval: ApprovalRequest, { lines, characters
   const { fileCount = 0, programs = [] } = approval.commit ?? {};
   if (programs.length > 0)
     return { targets, extent: t("commit.programs", { files: fileCount, count: programs.length }) };
-  if (targets.length <= 1 && lines <= alwaysInView.lines && !isLong) return null;
+  const isWholeInView = lines <= alwaysInView.lines && !isLong && (targets[0]?.lines ?? 0) <= lines;
+  if (targets.length <= 1 && isWholeInView) return null;
   if (targets.length === 1 && approval.overwrites?.some(({ path, diff }) => diff && path === targets[0]?.name))
     return null;
   const folder = sharedFolder(targets.map(({ name }) => name));
@@ -60,18 +61,23 @@ function fileTargets(approval: ApprovalRequest): Target[] {
       const isReplaced = replaced.has(path) && (action === "write" || action === "into");
       // On Windows a canonical path is in lower case.
       const name = canonicalPath === path.toLowerCase() ? path : canonicalPath;
-      return { action: isReplaced ? "replace" : action, name, lines: writtenLines(own) };
+      return {
+        action: isReplaced ? "replace" : action,
+        name,
+        lines: approval.editedLines?.[path] ?? writtenLines(own),
+      };
     }),
   );
   return [...new Map(targets.map((target) => [`${target.action} ${target.name}`, target])).values()];
 }
 
 function writtenLines(calls: readonly ToolCallUse[]): number | undefined {
-  const counts = calls.flatMap(({ input: { content, old_string, new_string } }) => {
+  const counts = calls.flatMap(({ input: { content, old_string, new_string, replace_all } }) => {
     if (isText(content)) return lineCount(content);
+    if (replace_all) return Number.NaN;
     return isText(old_string) && isText(new_string) ? editedLines(old_string, new_string) : [];
   });
-  return counts.length > 0 ? counts.reduce((sum, count) => sum + count) : undefined;
+  return counts.length === 0 || counts.includes(Number.NaN) ? undefined : counts.reduce((sum, count) => sum + count);
 }
 
 /**
