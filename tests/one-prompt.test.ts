@@ -106,7 +106,7 @@ test("the agent repairs the test under the user's approvals, and the inspector c
     "已搜索 average",
     "已读取 prices.mjs",
     "node check.mjs 命令，失败",
-    "已写入 prices.mjs",
+    "已修改 prices.mjs",
     "已执行 node",
   ]) {
     await conversation().getByRole("button", { name: row }).waitFor();

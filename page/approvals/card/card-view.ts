@@ -63,7 +63,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
           ? nothing
           : html`<pre class="permission-operation" tabindex="0"><strong>${firstLine}</strong>${withEditsTinted(content.command.slice(firstLine?.length))}</pre>`
       }
-      ${purpose && html`<p class="permission-note">${t("purpose", { purpose })}</p>`}
+      ${purpose && html`<p class="permission-note">${purpose}</p>`}
       ${content.meta && html`<p class="permission-meta">${icon("folder")}<span>${content.meta}</span></p>`}
       ${details && html`<details class="permission-details"><summary>${t("details")}</summary><div>${details}</div></details>`}
       ${[note, flags.stageNotice].map((line) => line && html`<p class="permission-note">${line}</p>`)}

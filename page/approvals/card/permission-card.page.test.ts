@@ -180,6 +180,14 @@ test("every target is named above the operations, what is destroyed first and a 
   ]);
 });
 
+test("the card of an install says which command misses the package", () => {
+  const suggestion = { label: "", reason: "", executable: "", args: [], permissionLevel: "approval_required" as const };
+  const directSuggestion = { ...suggestion, id: "dependency-install-python-1", command: "pip install tabulate" };
+  const retrySuggestion = { ...suggestion, id: "tool-run-command-1", command: "python report.py" };
+  show({ approval: approval({ directSuggestion, retrySuggestion }) });
+  expect(root.querySelector(".permission-note")?.textContent).toMatch(/缺少它.*python report\.py$/);
+});
+
 test("an edit of every place counts the lines that it changes in the file", () => {
   const path = "/home/work/a.js";
   const input = { path, old_string: "price", new_string: "cost", replace_all: true };

@@ -28,13 +28,20 @@ export function approvedCalls({ providerContinuation, filePermission }: Approval
   return providerContinuation?.previousToolCalls.filter(({ id }) => ids?.includes(id)) ?? [];
 }
 
-/** Why the model runs its command, in its own words. The host may ask for another first, such as to install a package. */
+/** What a command is for: the model's own words, or the command for which the host installs something. */
 export function statedPurpose(approval: ApprovalRequest): string {
+  const { directSuggestion, retrySuggestion: next } = approval;
+  if (directSuggestion && next) {
+    const isMissing = directSuggestion.id.startsWith("dependency-install");
+    return t(isMissing ? "missedBy" : "next", { command: shortened(visibleName(next.command)) });
+  }
   const [call] = approval.commandId?.startsWith("tool-run-command") ? approvedCalls(approval) : [];
   const { command, description } = call?.input ?? {};
   if (typeof description !== "string" || description === command) return "";
-  return visibleName(description.trim().slice(0, longestPurpose));
+  return t("purpose", { purpose: shortened(visibleName(description.trim())) });
 }
+
+const shortened = (text: string) => (text.length > longestPurpose ? `${text.slice(0, longestPurpose)}…` : text);
 
 export function permissionApprovalContent(approval: ApprovalRequest): PermissionContent {
   const { commandPermission, directSuggestion, filePermission, wecomOperation } = approval;

@@ -11,6 +11,11 @@ export const t = defineTexts({
     "en-US": "This file changed while the request waited. Nothing was written; please confirm again.",
   },
   purpose: { "zh-CN": "助手的说明：{purpose}", "en-US": "The assistant says: {purpose}" },
+  missedBy: {
+    "zh-CN": "助手的命令缺少它，没能完成。安装后会再次运行：{command}",
+    "en-US": "The assistant's command failed without it, and runs again once it is installed: {command}",
+  },
+  next: { "zh-CN": "完成后接着运行：{command}", "en-US": "Then runs: {command}" },
   details: { "zh-CN": "授权范围与规则", "en-US": "Scope and policy" },
 
   summary: { "zh-CN": "本次批准涵盖的内容", "en-US": "What this approval covers" },

@@ -24,9 +24,12 @@ const iconClasses: Readonly<Record<ToolActionKind, string>> = {
   task: "ri-list-unordered",
 };
 
-/** Older entries name only the model's tool. */
+/** Older entries name only the model's tool. The host calls an edit a write. */
 export function toolTimelineKind({ toolRef }: TaskTimelineEntry, result?: EntryResult): string {
-  return result?.actionKind ?? toolRef?.actionKind ?? actionKindByTool.get(toolRef?.name ?? "") ?? "task";
+  const kind = result?.actionKind ?? toolRef?.actionKind ?? actionKindByTool.get(toolRef?.name ?? "") ?? "task";
+  const { artifacts = [] } = result ?? {};
+  const isEdit = kind === "write" && artifacts.length > 0 && artifacts.every((artifact) => artifact.kind === "updated");
+  return isEdit ? "edit" : kind;
 }
 
 /** A kind that this version doesn't know is shown as a task. */

@@ -122,4 +122,12 @@ test("the row of a batch counts its files", () => {
   const entry = toolEntry({ toolRef: { label: "Write 2 files" } });
   expect(toolTimelineTitle(entry, result, "en-US")).toBe("Wrote a.md and 1 more");
   expect(toolTimelineTitle(entry, result, "zh-CN")).toBe("已写入 a.md 等 2 个文件");
+  const old = toolEntry({ toolRef: { label: "Write 8 files", actionKind: "write", target: "/out/a.md" } });
+  expect(toolTimelineTitle(old, null, "zh-CN")).toBe("已写入 a.md 等 8 个文件");
+});
+
+test("a write that only changed files reads as an edit", () => {
+  const artifacts = [artifact("/out/a.md", { kind: "updated" })];
+  const entry = toolEntry({ toolRef: { label: "Write file" } });
+  expect(toolTimelineTitle(entry, action({ actionKind: "write", artifacts }), "zh-CN")).toBe("已修改 a.md");
 });

@@ -20,7 +20,7 @@ const fileKinds: readonly string[] = ["read", "write", "edit", "artifact", "atta
 export function toolTimelineTitle(entry: TaskTimelineEntry, result: EntryResult, language: Language): string {
   const { toolRef } = entry;
   const kind = toolTimelineKind(entry, result);
-  const target = shownTarget(entry, result, kind) + furtherFiles(result, kind, language);
+  const target = shownTarget(entry, result, kind) + furtherFiles(entry, result, kind, language);
   const progress = isActiveEntry(entry) ? 0 : isDoneEntry(entry) ? 1 : 2;
   const label = shownLabel(toolRef?.label?.trim() ?? "", target, language);
   if (label) return labelPrefixes[language][progress] + (target ? `${label} ${target}` : label);
@@ -80,9 +80,11 @@ function shownTarget({ toolRef }: TaskTimelineEntry, result: EntryResult, kind: 
   return (fileKinds.includes(kind) ? displayNameForPath(target) : target).replace(/\s+/g, " ");
 }
 
-/** A batch is one row, which mustn't pass for the write of its first file alone. */
-function furtherFiles(result: EntryResult, kind: string, language: Language): string {
-  const count = kind === "write" ? (result?.artifacts.length ?? 0) : 0;
+/** A batch is one row, which mustn't pass for the write of its first file alone, also when its result isn't kept anymore. */
+function furtherFiles({ toolRef }: TaskTimelineEntry, result: EntryResult, kind: string, language: Language): string {
+  if (kind !== "write" && kind !== "edit") return "";
+  const planned = Number(/^Write (\d+) files$/.exec(toolRef?.label ?? "")?.[1] ?? 0);
+  const count = result?.artifacts.length || planned;
   if (count < 2) return "";
   return language === "zh-CN" ? ` 等 ${count} 个文件` : ` and ${count - 1} more`;
 }
