@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import { startScriptedHost } from "../turn/scripted-host.fixture.ts";
 import { ArrivingAnswer, takeArrivedAnswers } from "./arriving-answer.ts";
 
@@ -34,4 +35,11 @@ test.each(["chat", "responses"] as const)("an answer without end on the %s wire 
   await thread.ask("Go on", { text: endless, heldMidway: { piece: 250, until: new Promise(() => {}) } });
   expect(thread.answer()?.length).toBeGreaterThan(200_000);
   expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toEqual({ kind: "failure", code: "endless" });
+});
+
+test("a wait before a request is made again shows in the thread until it is over", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("Hello", { status: 503, headers: { "retry-after": "2" }, body: "" }, { text: "Hi." });
+  const waits = thread.events.flatMap(({ step }) => (step?.id.startsWith(MODEL_RETRY_STEP) ? step.status : []));
+  expect([...new Set(waits), thread.answer()]).toEqual(["pending", "done", "Hi."]);
 });

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderStreamObserver } from "../../providers/transport/streams/stream-observer.ts";
 import type { LiveAnswerStream } from "../../sessions/events/event-state.ts";
@@ -102,6 +103,10 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
           argsDelta,
           totalArgsLength: argumentsText.length,
         });
+      },
+      onRetryWait(isWaiting) {
+        const id = MODEL_RETRY_STEP + turnMessageId;
+        host.pushRuntimeStepWithId(id, "runtime", "Model retry", "", isWaiting ? "pending" : "done");
       },
     },
     toolArguments: () => [...calls.values()],

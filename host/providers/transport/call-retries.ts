@@ -9,6 +9,9 @@ import { deliver, type ProviderStreamObserver } from "./streams/stream-observer.
 
 type ModelCall = (options: ModelCallOptions) => Promise<ModelCallResult>;
 
+/** Nobody has to be told of it. */
+const shortWaitMs = 1_000;
+
 /** Makes a model call again after a failure that may have passed, as long as nothing of the answer was shown. */
 export async function callWithRetries(
   options: ModelCallOptions,
@@ -29,7 +32,11 @@ export async function callWithRetries(
       const delay = retryWait(failure, retryDelaysMs[attempt]);
       const mayPass = isTransientModelFailure(failure, { abortSignal, hasDelivered }) || isWorthAnother(failure);
       if (delay === undefined || !mayPass) throw failure;
-      await abortableDelay(delay, abortSignal);
+      const tell = (isWaiting: boolean) => {
+        if (delay > shortWaitMs) deliver(() => options.streamObserver?.onRetryWait?.(isWaiting));
+      };
+      tell(true);
+      await abortableDelay(delay, abortSignal).finally(() => tell(false));
     }
   }
 }

@@ -8,6 +8,7 @@ const words = {
   settling: { "zh-CN": "正在整理回复", "en-US": "Finishing reply" },
   authorization: { "zh-CN": "等待用户授权", "en-US": "Waiting for authorization" },
   browser: { "zh-CN": "等待你在浏览器中授权", "en-US": "Waiting for you in the browser" },
+  retrying: { "zh-CN": "模型服务暂时不可用，稍后自动重试", "en-US": "The model isn't available. Trying again soon" },
   approval: { "zh-CN": "等待确认", "en-US": "Waiting for confirmation" },
   paused: { "zh-CN": "已暂停", "en-US": "Paused" },
   stopped: { "zh-CN": "已停止", "en-US": "Stopped" },

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import { MAX_TEXT_LENGTH } from "../../../shared/session/progress/task-timeline.ts";
 import "../../styles/page.css";
 import {
@@ -68,6 +69,26 @@ test("a failed turn stays one when the thread has forgotten its steps", () => {
   });
   expect(textsOf(".turn-work-word")).toEqual(["执行失败"]);
   expect(textsOf(".block-failure")).toEqual([expect.stringMatching(/^模型服务拒绝了请求，请.*400 Bad Request$/s)]);
+});
+
+test("what the host told the model of its mistake is neither the user's text nor copied as such", () => {
+  const reason = "Provider tool call rejected: Provide a non-empty path for write_file.";
+  const reply = message("reply", 4, { blocks: [{ kind: "failure", code: "calls_rejected", reason }] });
+  showThread({
+    messages: [prompt(), { ...reply, content: `Provider tool call rejected after correction.\n${reason}` }],
+  });
+  expect(find(".block-failure details").hasAttribute("open")).toBe(false);
+  expect(find(".message-copy").dataset.copyText).toMatch(/^模型想做的操作两次都不能执行/);
+});
+
+test("a turn whose model can't be reached says that it will be asked again", () => {
+  reportExecution(working);
+  const waiting = step(1, { id: MODEL_RETRY_STEP + turnMessageId, kind: "runtime", status: "pending" });
+  showThread({ messages: [prompt()], runtimeSteps: [waiting] });
+  expect([textsOf(".turn-work-word"), textsOf(".thread-thinking-state")]).toEqual([
+    [expect.stringContaining("重试")],
+    [],
+  ]);
 });
 
 test("an approval that a row of its turn tells of isn't told again by the reply", () => {

@@ -1,6 +1,6 @@
 // The typed blocks of a message.
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
-import { failureSentence } from "../../../shared/session/turn-failure.ts";
+import { type FailureCode, failureSentence } from "../../../shared/session/turn-failure.ts";
 import { localizeApprovalDetail, localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
@@ -8,6 +8,7 @@ import { fileCard, lineCounts } from "../artifacts/artifact-cards.ts";
 import { imageToUiArtifactTarget } from "../artifacts/image-to-ui-target.ts";
 import { shortPath } from "../artifacts/open-artifact.ts";
 import { chevron } from "../chrome/process-disclosure.ts";
+import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { button, element, icon } from "../element.ts";
 import { renderImageBlock, renderImageGalleryBlock } from "../media/image-gallery.ts";
 import { renderPromptCorvantaRevisionAction } from "../media/revision-action.ts";
@@ -26,7 +27,11 @@ const t = defineTexts({
   pending: { "zh-CN": "等待确认", "en-US": "Awaiting approval" },
   approved: { "zh-CN": "已批准", "en-US": "Approved" },
   rejected: { "zh-CN": "已拒绝", "en-US": "Rejected" },
+  details: { "zh-CN": "查看错误详情", "en-US": "View error details" },
 });
+
+/** The reasons of these are the host's answers to the model, in English and in its terms. */
+const toldToModel: readonly FailureCode[] = ["calls_rejected", "calls_failed"];
 
 type Block<Kind extends MessageBlock["kind"]> = Extract<MessageBlock, { kind: Kind }>;
 type Tone = Block<"callout">["tone"];
@@ -58,8 +63,15 @@ const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: B
   },
   callout: (container, { tone, title, detail }) => container.append(callout(tone, title, detail)),
   failure(container, failure) {
-    const block = callout("error", failureSentence(failure, currentLanguage()), failure.reason ?? null);
+    const { code, reason = "" } = failure;
+    const isForModel = reason !== "" && toldToModel.includes(code);
+    const block = callout("error", failureSentence(failure, currentLanguage()), isForModel ? null : reason);
     block.classList.add("block-failure");
+    if (isForModel) {
+      const text = element("pre", { class: "tool-detail-output", tabindex: "0" }, reason);
+      const details = rememberedDisclosure(`failure:${reason}`, "thread-failure-details", [t("details")], text);
+      block.lastElementChild!.append(details);
+    }
     container.append(block);
   },
   runtime: (container, { status, phase, next, blockingReason }) =>

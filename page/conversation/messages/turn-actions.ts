@@ -1,5 +1,6 @@
 // The one footer at the end of a finished turn.
 import type { SessionMessage } from "../../../shared/session/session.ts";
+import { failureSentence } from "../../../shared/session/turn-failure.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { copyToClipboard } from "../../shell/system.ts";
 import { currentLanguage } from "../../texts/texts.ts";
@@ -32,7 +33,7 @@ export function renderTurnMessageActions(target: HTMLElement, turn: Turn, presen
 
   const receipts = receiptsOf(turn);
   const options = {
-    text: source?.content ?? (joined(contents(replies)) || receipts || prompt.content),
+    text: (source && shownText(source)) ?? (joined(contents(replies)) || receipts || prompt.content),
     transcript: joined([...contents([prompt, ...replies]), receipts]),
     timestamp: clockTimeOf((source ?? replies.at(-1) ?? prompt).timestampLabel),
   };
@@ -57,5 +58,13 @@ function receiptsOf(turn: Turn): string {
     .join("\n");
 }
 
-const contents = (messages: readonly SessionMessage[]) => messages.map(({ content }) => content);
+const contents = (messages: readonly SessionMessage[]) => messages.map(shownText);
+
+/** A reply that is only a failure is shown by its code, whatever text the host has stored with it. */
+function shownText({ content, blocks = [] }: SessionMessage): string {
+  const failure = blocks.find((block) => block.kind === "failure");
+  if (!failure || blocks.some(({ kind }) => kind === "markdown")) return content;
+  return joined([failureSentence(failure, currentLanguage()), failure.reason ?? ""]);
+}
+
 const joined = (texts: readonly string[]) => texts.filter((text) => text.trim()).join("\n\n");

@@ -1,4 +1,5 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -7,6 +8,7 @@ import { element, findByAttribute } from "../element.ts";
 import { renderToolTimelineRun } from "../tools/tool-run.ts";
 import type { Turn } from "./turn.ts";
 import { shouldShowThinking, turnProgressFlags } from "./turn-status.ts";
+import { waitsFor } from "./work-status.ts";
 
 const t = defineTexts({ thinking: { "zh-CN": "正在思考", "en-US": "Thinking" } });
 
@@ -20,7 +22,11 @@ export function renderTurnProgressTail(feed: Element, turn: Turn, presentation: 
   const last = [...feed.children].findLast((child) => !child.matches(notContent));
   const endsWithAnswer = last?.matches(".message.assistant") && last.textContent.trim() !== "";
   const shown = feed.querySelector(":scope > .thread-thinking-state");
-  if (endsWithAnswer || !shouldShowThinking(turnProgressFlags(turn, presentation))) {
+  if (
+    endsWithAnswer ||
+    waitsFor(turn, MODEL_RETRY_STEP) ||
+    !shouldShowThinking(turnProgressFlags(turn, presentation))
+  ) {
     shown?.remove();
     return;
   }

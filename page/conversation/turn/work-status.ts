@@ -1,4 +1,4 @@
-import { BROWSER_CONSENT_STEP } from "../../../shared/session/progress/runtime-step.ts";
+import { BROWSER_CONSENT_STEP, MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { updateTurnWorkStatus, type WorkStatus } from "../chrome/work-clock.ts";
@@ -28,8 +28,9 @@ export function workStatus(turn: Turn, presentation: TurnPresentation): WorkStat
   if ((status === "done" || status === "failed") && turn.entries.at(-1)?.status === "rejected") return "cancelled";
   if (status === "done") return turn.hasBufferedText ? "settling" : "completed";
   if (status !== "active") return status;
-  const awaitsConsent = turn.runtimeSteps.some(
-    (step) => step.status === "pending" && step.id.startsWith(BROWSER_CONSENT_STEP),
-  );
-  return awaitsConsent ? "browser" : "running";
+  if (waitsFor(turn, BROWSER_CONSENT_STEP)) return "browser";
+  return waitsFor(turn, MODEL_RETRY_STEP) ? "retrying" : "running";
 }
+
+export const waitsFor = ({ runtimeSteps }: Turn, step: string): boolean =>
+  runtimeSteps.some(({ id, status }) => status === "pending" && id.startsWith(step));

@@ -23,4 +23,7 @@ export type TaskRuntimeStep = z.infer<typeof TaskRuntimeStep>;
 /** Begins the id of a step that is pending while a page in the browser waits for the user's consent. */
 export const BROWSER_CONSENT_STEP = "browser-consent-";
 
+/** Begins the id of a step that is pending while a failed request to the model waits to be made again. */
+export const MODEL_RETRY_STEP = "model-retry-";
+
 export const isTaskRuntimeStep = (value: unknown): value is TaskRuntimeStep => TaskRuntimeStep.safeParse(value).success;

@@ -21,6 +21,8 @@ export interface ProviderStreamObserver {
   onReasoningDelta?(text: string): void;
   onToolArgsDelta?(piece: ToolArgsDelta): void;
   onResponseProgress?(progress: ResponseProgress): void;
+  /** The request has failed and will be made again, or is being made again. */
+  onRetryWait?(isWaiting: boolean): void;
 }
 
 /** An observer that fails at a piece of the answer does not cost the rest of it. */
