@@ -11,6 +11,15 @@ export function textEnd(text: string, length: number): string {
   return text.slice(splitsCharacter(text, start) ? start + 1 : start);
 }
 
+/**
+ * What the user writes stands before or behind what they paste. Looking for words in megabytes of that takes seconds, so
+ * nothing but the start and end of a long prompt is read.
+ */
+export function withoutPastedMiddle(prompt: string): string {
+  const length = 20_000;
+  return prompt.length > 2 * length ? `${textStart(prompt, length)} ${textEnd(prompt, length)}` : prompt;
+}
+
 /** A text that fits, or its start with an ellipsis. */
 export function shorten(text: string, length: number): string {
   return text.length > length ? `${textStart(text, length)}…` : text;

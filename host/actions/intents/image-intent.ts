@@ -1,4 +1,5 @@
 // What a prompt wants done with its images. The word tests are loose on purpose: most match inside longer words.
+import { withoutPastedMiddle } from "../../core/cut-text.ts";
 import { anyOf } from "./word-tests.ts";
 
 export type ImageAttachmentIntent = "none" | "metadata" | "vision" | "edit";
@@ -91,7 +92,8 @@ export function classifyImageWorkRequest(prompt: string): "none" | "vision" | nu
   return OBSERVATION_COMMAND.test(clauses[0] ?? "") ? "vision" : null;
 }
 
-export function classifyImageAttachmentIntent(prompt: string, hasImageAttachment = false): ImageAttachmentIntent {
+export function classifyImageAttachmentIntent(wholePrompt: string, hasImageAttachment = false): ImageAttachmentIntent {
+  const prompt = withoutPastedMiddle(wholePrompt);
   const request = withoutFinalMarks(prompt).replace(LEADING_REFUSAL, "").replace(TRAILING_REFUSAL, "");
   if (wantsImageMetadataInspect(request)) return "metadata";
   if (sendsFileToWecom(prompt)) return "none";

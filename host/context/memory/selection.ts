@@ -1,6 +1,6 @@
 // Which receipts a prompt calls to mind, and what they state.
 import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
-import { textEnd, textStart } from "../../core/cut-text.ts";
+import { withoutPastedMiddle } from "../../core/cut-text.ts";
 import { isHostMetadataKey } from "../receipts/receipt-parts.ts";
 
 export interface MemoryConflict {
@@ -56,14 +56,9 @@ export function confirmedFacts(held: readonly StructuredMemoryReceipt[]): string
   return [...facts.values()];
 }
 
-/** Splitting megabytes of a pasted text into words takes seconds, and what the user writes stands before or behind it. */
-const MAX_READ_LENGTH = 20_000;
-
 /** The words of a prompt, also in scripts that are written without spaces. */
 export function terms(prompt: string): string[] {
-  const isLong = prompt.length > 2 * MAX_READ_LENGTH;
-  const read = isLong ? `${textStart(prompt, MAX_READ_LENGTH)} ${textEnd(prompt, MAX_READ_LENGTH)}` : prompt;
-  const text = read.toLowerCase();
+  const text = withoutPastedMiddle(prompt).toLowerCase();
   const words = text.split(/[^a-z0-9._/\\-]+/);
   segmenter ??= new Intl.Segmenter("zh", { granularity: "word" });
   // Segmenting takes time in the square of a text's length, so it gets one run of letters at a time.

@@ -4,6 +4,7 @@ import { parseTransferCommand } from "../../../shared/agent/display-commands.ts"
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { withoutPastedMiddle } from "../../core/cut-text.ts";
 import { sanitizeText } from "../receipts/sanitize-text.ts";
 import {
   BUILD_REPAIR_PATTERN,
@@ -58,7 +59,8 @@ interface PromptInSession {
 }
 
 export function resolvePromptContext(params: PromptInSession): ResolvedPromptContext {
-  const { session, workspacePath, prompt, attachments = [] } = params;
+  const { session, workspacePath, attachments = [] } = params;
+  const prompt = withoutPastedMiddle(params.prompt);
   const records = buildWorkingMemoryRecords(session, workspacePath);
   const latest = (tag: string, ending = /./) =>
     records.find(({ tags, path }) => tags.includes(tag) && path && ending.test(path));
@@ -88,7 +90,10 @@ export function resolvePromptContext(params: PromptInSession): ResolvedPromptCon
 
   const preferLocalDataFollowUp = Boolean(resumes) && isAboutResumes && (isSameFolder || isSameBatch || isRanking);
   return {
-    resolvedPrompt: [prompt, ...resolutions.map(({ label, resolvedValue }) => `${label}: ${resolvedValue}`)].join("\n"),
+    resolvedPrompt: [
+      params.prompt,
+      ...resolutions.map(({ label, resolvedValue }) => `${label}: ${resolvedValue}`),
+    ].join("\n"),
     resolutions,
     memoryFacts: transferFacts(session.executionHistory),
     taskDelta: classifyTaskDelta(prompt, resolutions),

@@ -53,7 +53,8 @@ export const getLatestUserTurnMessageId = (session: Thread): string | null => la
 
 /** The prompt's first line with text, as a title of one line. A mentioned file stands there by its name. */
 export function deriveSessionTitle(prompt: string, fallback: string): string {
-  const line = prompt.trim().split(/[\r\n]/, 1)[0] ?? "";
+  // Of megabytes without a line break only the start matters.
+  const [line = ""] = /\S[^\r\n]{0,2000}/.exec(prompt) ?? [];
   const title = oneLine(line.replace(/@"([^"]+)"/g, (_, path: string) => displayNameForPath(path)));
   return textStart(title, MAX_TITLE_LENGTH) || fallback;
 }

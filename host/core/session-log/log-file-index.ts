@@ -1,6 +1,7 @@
 import { hash } from "node:crypto";
 import { type BigIntStats, closeSync, fstatSync, mkdirSync, openSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
+import { encodeJson } from "../storage/encode-json.ts";
 import { linesOf, readPart } from "./file-lines.ts";
 import { parseSessionEvent, type SessionEvent } from "./session-event.ts";
 
@@ -44,8 +45,11 @@ export function indexLogFile(path: string, stamp: FileStamp, recordKey?: RecordK
 
 export interface EncodedEvent {
   event: SessionEvent;
+  /** Without its line feed. */
   line: Buffer;
 }
+
+const lineFeed = Buffer.from("\n");
 
 /** Adds the events to a file and returns its index: the given one, or a new one for a new file. */
 export function appendToLogFile(
@@ -55,12 +59,12 @@ export function appendToLogFile(
   recordKey?: RecordKey,
 ): LogFileIndex {
   // A line that a crash has torn must not take the next one with it.
-  const opening = Buffer.from(index.endsInLineFeed ? "" : "\n");
-  const stamp = appendBytes(path, Buffer.concat([opening, ...events.map(({ line }) => line)]));
+  const opening = index.endsInLineFeed ? Buffer.alloc(0) : lineFeed;
+  const stamp = appendBytes(path, Buffer.concat([opening, ...events.flatMap(({ line }) => [line, lineFeed])]));
   let start = Number(index.stamp.size) + opening.length;
   for (const { event, line } of events) {
-    addToIndex(index, event, { start, length: line.length - 1 }, recordKey);
-    start += line.length;
+    addToIndex(index, event, { start, length: line.length }, recordKey);
+    start += line.length + 1;
   }
   index.endsInLineFeed = true;
   // Where another process has written as well, the old stamp makes the log read the file again.
@@ -78,7 +82,7 @@ export function readIndexedEvent(path: string, index: LogFileIndex, mutationId: 
 const digests = new WeakMap<object, string>();
 
 export function payloadDigest(payload: Record<string, unknown>): string {
-  const digest = digests.get(payload) ?? hash("sha256", JSON.stringify(payload), "base64");
+  const digest = digests.get(payload) ?? hash("sha256", encodeJson(payload), "base64");
   digests.set(payload, digest);
   return digest;
 }

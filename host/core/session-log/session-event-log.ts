@@ -4,6 +4,7 @@ import { resolve } from "node:path";
 import { isCount } from "../../../shared/rules.ts";
 import { nowIso } from "../clock.ts";
 import { writeFileBeside } from "../storage/atomic-file.ts";
+import { encodeJson } from "../storage/encode-json.ts";
 import { olderFile, rotateFile } from "../storage/file-rotation.ts";
 import { linesFromEnd, linesOf, readPart } from "./file-lines.ts";
 import {
@@ -232,8 +233,8 @@ export class SessionEventLog {
 
   /** Writes the events to the current file, whose index is given when there is one. */
   #write(events: readonly SessionEvent[], current: LogFileIndex | undefined): void {
-    const encoded = events.map((event) => ({ event, line: Buffer.from(`${JSON.stringify(event)}\n`) }));
-    const length = encoded.reduce((sum, { line }) => sum + line.length, 0);
+    const encoded = events.map((event) => ({ event, line: encodeJson(event) }));
+    const length = encoded.reduce((sum, { line }) => sum + line.length + 1, 0);
     if (length > this.maxFileBytes) return;
     const isFull = Number(current?.stamp.size ?? 0) + length > this.maxFileBytes;
     if (isFull) rotateFile(this.path, this.maxRotatedFiles);

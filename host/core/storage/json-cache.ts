@@ -1,4 +1,5 @@
 import { isRecord } from "../../../shared/rules.ts";
+import { encodeJson } from "./encode-json.ts";
 
 /** A few messages can hold as much as thousands do. Whatever has a longer text is encoded by its elements too. */
 const largeText = 2 ** 20;
@@ -74,8 +75,6 @@ export class JsonCache {
 }
 
 const comma = Buffer.from(",");
-
-export const encodeJson = (value: unknown): Buffer => Buffer.from(JSON.stringify(value) ?? "null");
 
 function outlineOf(value: unknown): unknown[] {
   const outline: unknown[] = [];

@@ -1,5 +1,6 @@
 import { isRecord } from "../../../shared/rules.ts";
-import { encodeJson, type JsonCache } from "../../core/storage/json-cache.ts";
+import { encodeJson } from "../../core/storage/encode-json.ts";
+import type { JsonCache } from "../../core/storage/json-cache.ts";
 import { isSharedCopy } from "../../core/storage/shared-copy.ts";
 import { validatePersistedWorkbenchState } from "../../core/storage/workbench-state-writer.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

@@ -1,4 +1,4 @@
-import { encodeJson } from "../../core/storage/json-cache.ts";
+import { encodeJson } from "../../core/storage/encode-json.ts";
 
 const texts = new WeakMap<object, readonly Buffer[]>();
 
