@@ -57,7 +57,7 @@ export class RecordsInTurn {
   /** Long lists are changed in a thread of their own, and so is whatever an import brings. */
   run<Name extends JobName>(name: Name, input: JobInput<Name>): Promise<JobResult<Name>> {
     return this.#inTurn(async () => {
-      if (name !== "import" && !this.#isLong()) return runRecordsJob(createFieldSalesStore(this.#root), name, input);
+      if (name !== "import" && !this.#isLong()) return runRecordsJob(this.#root, name, input);
       const worker = new TimeLimitedWorker<RecordsOrder, JobResult<Name>>({
         script: new URL("./store/records-worker.ts", import.meta.url),
         timeLimitMs: 120_000,

@@ -18,8 +18,7 @@ export async function applyFieldSalesFeishuPlans(
   const result = await host.enqueueFieldSalesWrite(async () => {
     const connector = host.feishuWorkspaceConnector;
     if (!connector) throw new Error("Feishu document connector is unavailable");
-    const drafts = host.fieldSalesFeishuDrafts;
-    const draft = drafts.get(request.draftId);
+    const draft = host.fieldSalesFeishuDrafts.get(request.draftId);
     if (!draft) throw new Error("Feishu plan draft not found");
     if (draft.status !== "draft") throw new Error("This Feishu plan draft has already been processed");
     const { sourceId, revisionId, contentHash, canonicalUrl } = draft.source;
@@ -27,16 +26,15 @@ export async function applyFieldSalesFeishuPlans(
     if (present.sourceId !== sourceId || present.revisionId !== revisionId || present.contentHash !== contentHash) {
       throw new Error("Feishu source changed; preview again before applying.");
     }
-    return host.fieldSalesRecords.use((store) => applyToStore(store, drafts, draft, request));
+    const applied = await host.fieldSalesRecords.run("applyFeishu", { draft, request });
+    return { applied, data: await host.fieldSalesRecords.read() };
   });
   host.agendaEvents.emit({ type: "snapshot-invalidated" });
   return result;
 }
 
 export function recoverFieldSalesFeishuApply(host: Host): Promise<FeishuApplyRecovery> {
-  return host.enqueueFieldSalesWrite(() =>
-    host.fieldSalesRecords.use((store) => recoverFeishuApply(store, host.fieldSalesFeishuDrafts)),
-  );
+  return host.enqueueFieldSalesWrite(() => host.fieldSalesRecords.run("recoverFeishu", undefined));
 }
 
 /** Runs without waiting, so that nothing can change the data between the check of their hash and their replacement. */
@@ -45,7 +43,7 @@ export function applyToStore(
   drafts: FieldSalesFeishuDraftStore,
   draft: FieldSalesFeishuDraft,
   request: FeishuPlanApplyRequest,
-): FeishuPlanApplyResult {
+): FeishuPlanApplyResult["applied"] {
   const current = store.readData();
   const result = applyFieldSalesFeishuDraft(draft, request, current, nowIso());
   const marker: FeishuPlanApplyMarker = {
@@ -60,10 +58,10 @@ export function applyToStore(
     drafts.clearPendingApply(draft.draftId);
   } catch (failure) {
     const isOwn = isSame(drafts.getPendingApply(), marker);
-    if (recoverFeishuApply(store, drafts) === "completed" && isOwn) return result;
+    if (recoverFeishuApply(store, drafts) === "completed" && isOwn) return result.applied;
     throw failure;
   }
-  return { applied: result.applied, data: store.readData() };
+  return result.applied;
 }
 
 function isSame(one: FeishuPlanApplyMarker | null, other: FeishuPlanApplyMarker): boolean {

@@ -162,7 +162,7 @@ test("an import that was killed has taken place or can be repeated", async () =>
     expect(drafts.get("draft")?.status).toBe(outcome === "completed" ? "applied" : "draft");
     expect(store.listVisitPlans()).toHaveLength(outcome === "completed" ? 1 : 0);
     if (outcome === "retryable") {
-      expect(applyToStore(store, drafts, draft, requestOf(draft.preview)).applied).toHaveLength(1);
+      expect(applyToStore(store, drafts, draft, requestOf(draft.preview))).toHaveLength(1);
     }
   }
 });

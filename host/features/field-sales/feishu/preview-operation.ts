@@ -38,10 +38,7 @@ export async function previewFieldSalesFeishuPlans(
     candidates: plans,
     warnings: warningsOf(document),
   };
-  return host.fieldSalesRecords.use((store) => {
-    const draft = buildFieldSalesFeishuDraft(input, store.readData());
-    return host.fieldSalesFeishuDrafts.save(draft).preview;
-  });
+  return (await host.fieldSalesRecords.run("previewFeishu", input)).preview;
 }
 
 export function buildFieldSalesFeishuDraft(input: PreviewInput, data: FieldSalesData): FieldSalesFeishuDraft {

@@ -98,9 +98,8 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
   async function readDataInSlices(): Promise<FieldSalesData> {
     const data: Partial<Record<List, CarriedRecord[]>> = {};
     for (const list of lists) {
-      const bytes = folder.readBytes(files[list]);
-      const records = bytes && (await parseInSlices(bytes).catch(() => null));
-      data[list] = records && areRecords(records) ? records : read(list);
+      const bytes = await folder.readInBackground(files[list]);
+      data[list] = (bytes && (await parseInSlices(bytes, areRecords).catch(() => null))) ?? read(list);
     }
     return data as unknown as FieldSalesData;
   }

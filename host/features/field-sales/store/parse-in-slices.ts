@@ -4,10 +4,17 @@ import { mapInSlices } from "../../../core/time-slices.ts";
 const recordEnd = "\n  }";
 const PIECE_BYTES = 128 * 1024;
 
-/** Reads a long list of records piece by piece, so that other work can run in between. */
-export async function parseInSlices(list: Buffer): Promise<unknown[]> {
+/** Reads a long list of records piece by piece, so that other work can run in between. Fails if one isn't sound. */
+export async function parseInSlices<One>(
+  list: Buffer,
+  areSound: (records: unknown) => records is One[],
+): Promise<One[]> {
   if (list.at(0) !== "[".charCodeAt(0) || list.at(-1) !== "]".charCodeAt(0)) throw new SyntaxError("Not a list");
-  const pieces = await mapInSlices(piecesOf(list), (piece): unknown[] => JSON.parse(`[${piece.toString()}]`));
+  const pieces = await mapInSlices(piecesOf(list), (piece) => {
+    const records: unknown = JSON.parse(`[${piece.toString()}]`);
+    if (!areSound(records)) throw new SyntaxError("Not a list of records");
+    return records;
+  });
   return pieces.flat();
 }
 

@@ -1,4 +1,5 @@
 import * as nodeFiles from "node:fs";
+import { readFile } from "node:fs/promises";
 import { isAbsolute, relative, resolve } from "node:path";
 import {
   keepPrevious,
@@ -60,7 +61,7 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
     putInPlace,
     discardPrepared: (name: string) => fs.rmSync(temporary(name), { force: true }),
     has: (name: string) => fs.existsSync(pathOf(name)),
-    readBytes,
+    readInBackground: (name: string): Promise<Buffer | null> => readFile(pathOf(name)).catch(() => null),
     readText: (name: string) => readBytes(name)?.toString() ?? null,
     write(name: string, value: unknown, indent?: number): void {
       prepare(name, value, indent);

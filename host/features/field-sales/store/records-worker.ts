@@ -1,5 +1,4 @@
 import { answerJobs } from "../../../core/workers/answer-jobs.ts";
-import { createFieldSalesStore } from "./field-sales-store.ts";
 import { type JobInput, type JobName, type JobResult, runRecordsJob } from "./records-jobs.ts";
 
 export interface RecordsOrder {
@@ -8,6 +7,4 @@ export interface RecordsOrder {
   input: JobInput<JobName>;
 }
 
-answerJobs<RecordsOrder, JobResult<JobName>>(({ root, name, input }) =>
-  runRecordsJob(createFieldSalesStore(root), name, input),
-);
+answerJobs<RecordsOrder, JobResult<JobName>>(({ root, name, input }) => runRecordsJob(root, name, input));
