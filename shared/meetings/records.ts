@@ -78,6 +78,8 @@ export interface MeetingLibraryEntry {
   mimeType: string;
   segmentFiles: string[];
   hasTranscript: boolean;
+  /** What is kept of a transcription that didn't get to its end. */
+  transcribedPieces: number;
   kbImported: boolean;
   sourceId?: string | undefined;
   summarized?: boolean;
@@ -119,6 +121,8 @@ export interface LiveChunk {
   mimeType: string;
   language?: string | undefined;
   initialPrompt?: string | undefined;
+  /** The place of the chunk in a meeting that is there already. What is heard of it outlives the window. */
+  ofFile?: (InMeeting & { offsetMs: number }) | undefined;
 }
 
 export interface TranscribedRecording {

@@ -44,8 +44,12 @@ test("a later segment that fails twice keeps the earlier ones, shifted to their 
     "WEBVTT\n\n00:00:00.000 --> 00:00:02.000\n周五上线\n\n00:10:00.000 --> 00:10:02.000\n周五上线\n\n",
   );
 
+  const listed = async () => succeeded(await host.meetingLibrary.list()).entries[0]?.transcribedPieces;
+  expect(await listed()).toBe(2);
+
   allowed = 100;
   succeeded(await host.transcribeMeetingRecording({ meetingDir }));
+  expect(await listed()).toBe(0);
   // What was heard the first time isn't paid for again.
   expect(requests).toBe(6);
   const whole = [transcriptPath, vttPath].map((path) => readFileSync(path, "utf8"));
@@ -90,4 +94,19 @@ test("silence, a broken file and a manifest that names a foreign file leave no t
     false,
     false,
   ]);
+});
+
+test("what the window has transcribed of a file outlives it, until the transcript is saved", async () => {
+  const { host, cloudflare } = await startConnectedHost();
+  const { meetingDir } = await importMeeting(host);
+  const chunk = { chunk: sound("sine=d=1", "wav"), mimeType: "audio/wav", ofFile: { meetingDir, offsetMs: 20_000 } };
+  const pieces = async () => succeeded(await host.meetingLibrary.list()).entries[0]?.transcribedPieces;
+  succeeded(await host.transcribeMeetingLiveChunk(chunk));
+  cloudflare.asked.length = 0;
+  const again = succeeded(await host.transcribeMeetingLiveChunk({ ...chunk, initialPrompt: "会议" }));
+  expect(again.text).toContain("周五上线");
+  expect(cloudflare.asked.join()).not.toContain("/run/");
+  expect(await pieces()).toBe(1);
+  succeeded(await host.meetingLibrary.saveTranscript({ meetingDir, content: "周五上线" }));
+  expect(await pieces()).toBe(0);
 });

@@ -30,6 +30,7 @@ import {
 } from "../meeting-folder.ts";
 import { describeSound, describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
 import { Refusal, resultOf } from "../results.ts";
+import { countKeptSpeech, forgetKeptSpeech } from "../transcription/kept-speech.ts";
 import { isValidMeetingName, sanitizeImportDirName } from "./meeting-names.ts";
 
 const MAX_TRANSCRIPT_BYTES = 4 * 1024 * 1024;
@@ -86,6 +87,7 @@ export function createMeetingLibraryStore(
       mimeType,
       segmentFiles: segments.map(({ file }) => file),
       hasTranscript: resolveTranscriptPath(meetingDir) !== undefined,
+      transcribedPieces: await countKeptSpeech(meetingDir),
       kbImported: kbImportedAt !== undefined,
       sourceId,
     };
@@ -184,6 +186,7 @@ export function createMeetingLibraryStore(
     const path = await writeTranscript(meetingDir, ".md", content);
     // In a meeting called "transcript" the two are one file. An older one that stays behind is never read.
     if (basename(meetingDir).toLowerCase() !== "transcript") await rm(olderTranscriptPath(meetingDir)).catch(() => {});
+    await forgetKeptSpeech(meetingDir);
     log("transcript_save", { name: basename(meetingDir), length: content.length });
     return { path };
   }

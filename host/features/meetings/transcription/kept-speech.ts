@@ -1,6 +1,6 @@
 // Every piece of a recording is paid for, so what has been heard of it stays beside it until all of it is written.
 import { createHash } from "node:crypto";
-import { readFile, rm } from "node:fs/promises";
+import { readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
@@ -8,9 +8,21 @@ import type { Speech } from "./speech-to-text.ts";
 
 const KeptSpeech = z.object({ text: z.string().min(1), vtt: z.string() });
 
+const folderOf = (meetingDir: string) => join(meetingDir, ".transcribed");
+
+/** How many pieces are there of a transcription that didn't get to its end. */
+export async function countKeptSpeech(meetingDir: string): Promise<number> {
+  const names = await readdir(folderOf(meetingDir)).catch(() => []);
+  return names.filter((name) => name.endsWith(".json")).length;
+}
+
+export const forgetKeptSpeech = (meetingDir: string): Promise<void> =>
+  rm(folderOf(meetingDir), { recursive: true, force: true });
+
 export function openKeptSpeech(meetingDir: string, language = "auto") {
-  const folder = join(meetingDir, ".transcribed");
+  const folder = folderOf(meetingDir);
   return {
+    /** `index` tells pieces apart that sound the same. */
     async obtain(index: number, audio: Uint8Array, transcribe: () => Promise<Speech>): Promise<Speech> {
       const digest = createHash("sha256").update(`${language}\n`).update(audio).digest("hex");
       const path = join(folder, `${index}-${digest}.json`);
@@ -20,12 +32,13 @@ export function openKeptSpeech(meetingDir: string, language = "auto") {
         .catch(() => null);
       if (kept) return kept;
       const speech = await transcribe();
+      if (!speech.text) return speech;
       await writeFileAtomic(path, JSON.stringify(speech)).catch((error) => {
         // The transcript can still be written.
         console.warn("[meetings] A transcribed piece could not be kept:", error);
       });
       return speech;
     },
-    forget: () => rm(folder, { recursive: true, force: true }),
+    forget: () => forgetKeptSpeech(meetingDir),
   };
 }

@@ -11,6 +11,7 @@ import { installedProgram } from "../../../core/programs/find-program.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { requireMeetingDir } from "../meeting-folder.ts";
 import { failure } from "../results.ts";
+import { openKeptSpeech } from "./kept-speech.ts";
 import { LastingFailure, type SpeechService, transcribeAudioBuffer } from "./speech-to-text.ts";
 import { transcribeRecording } from "./transcribe-recording.ts";
 
@@ -58,14 +59,21 @@ export async function transcribeMeetingRecording(
 /** Makes one attempt; the page decides about a second. */
 export async function transcribeMeetingLiveChunk(
   host: CorvantaBackendHost,
-  { chunk, mimeType, language, initialPrompt }: LiveChunk,
+  { chunk, mimeType, language, initialPrompt, ofFile }: LiveChunk,
 ): Promise<MeetingResult<{ text: string }>> {
   const log = host.appendMeetingDiagnostic;
   const bytes = chunk.length;
   const began = Date.now();
   log("live_chunk_received", { bytes, mimeType, language, initialPromptLength: initialPrompt?.length ?? 0 });
   try {
-    const { text } = await transcribeAudioBuffer(await speechService(host), chunk, { language, initialPrompt });
+    const transcribe = async () => transcribeAudioBuffer(await speechService(host), chunk, { language, initialPrompt });
+    const { text } = await (ofFile
+      ? openKeptSpeech(requireMeetingDir(host.meetingLibrary.root, ofFile.meetingDir), language).obtain(
+          ofFile.offsetMs,
+          chunk,
+          transcribe,
+        )
+      : transcribe());
     log("live_chunk_done", { bytes, textLength: text.length, elapsedMs: Date.now() - began });
     return { ok: true, text };
   } catch (thrown) {

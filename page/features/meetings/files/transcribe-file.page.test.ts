@@ -14,6 +14,7 @@ const entry: MeetingLibraryEntry = {
   mimeType: "audio/wav",
   segmentFiles: ["segment-001.wav"],
   hasTranscript: true,
+  transcribedPieces: 0,
   kbImported: false,
 };
 

@@ -70,7 +70,7 @@ export function followHostTranscription(
 
 async function runStreamingTranscriptionWork(assistant: Assistant, entry: MeetingLibraryEntry): Promise<Outcome> {
   const { page, transcript } = assistant;
-  const run = transcript.begin(entry.name);
+  const run = transcript.begin(entry.name, entry.meetingDir);
   const file: FileTranscription = { entry, run, text: t("preparing") };
   assistant.fileTranscription = file;
   assistant.draw();

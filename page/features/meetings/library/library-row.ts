@@ -5,7 +5,7 @@ import { formatElapsed, twoDigits } from "../../../../shared/meetings/elapsed.ts
 import type { MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
 import { statusBadge } from "../../../controls/content/badges.ts";
 import { formatBytes } from "../../../texts/byte-sizes.ts";
-import type { Assistant } from "../assistant.ts";
+import type { Assistant, Note } from "../assistant.ts";
 import { runStreamingTranscription } from "../files/transcribe-file.ts";
 import { iconButton } from "../icon-button.ts";
 import { noteLine } from "../note-line.ts";
@@ -33,10 +33,14 @@ function libraryRow(assistant: Assistant, entry: MeetingLibraryEntry, number: nu
     <div class="meeting-facts">
       ${library.renaming === meetingDir ? nameField(assistant, entry) : html`<span class="meeting-name">${name}</span>`}
       <div class="meeting-meta"><span>${formatLibraryEntryMeta(entry)}</span>${deriveLibraryBadges(entry)}</div>
-      ${noteLine(library.notes.get(meetingDir))}
+      ${noteLine(library.notes.get(meetingDir) ?? interruptedTranscription(entry))}
     </div>
     <div class="meeting-actions">${rowActions(assistant, entry)}</div>
   </li>`;
+}
+
+function interruptedTranscription({ hasTranscript, transcribedPieces: count }: MeetingLibraryEntry): Note | null {
+  return hasTranscript || count === 0 ? null : { text: t("interrupted", { count }) };
 }
 
 function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateResult {

@@ -29,6 +29,10 @@ export const t = defineTexts({
   deleted: { "zh-CN": "已删除《{name}》", "en-US": "Deleted “{name}”" },
   deleteFailed: { "zh-CN": "删除失败：{reason}", "en-US": "Deleting failed: {reason}" },
   transcribe: { "zh-CN": "转写", "en-US": "Transcribe" },
+  interrupted: {
+    "zh-CN": "转写没有做完，已保留 {count} 段。点击“转写”会接着做。",
+    "en-US": "The transcription didn't get to its end. Pieces kept: {count}. Transcribe goes on from there.",
+  },
   view: { "zh-CN": "查看转写", "en-US": "View transcript" },
   summarize: { "zh-CN": "生成会议总结", "en-US": "Summarize" },
   resummarize: { "zh-CN": "重新总结", "en-US": "Summarize again" },

@@ -12,7 +12,7 @@ export interface LiveBatch {
   text: string;
 }
 
-type Transcribe = (audio: Blob, initialPrompt: string) => Promise<MeetingResult<{ text: string }>>;
+type Transcribe = (audio: Blob, initialPrompt: string, offsetMs: number) => Promise<MeetingResult<{ text: string }>>;
 
 export const formatLiveTimestamp = (offsetMs: number): string => `[${formatElapsed(offsetMs)}]`;
 
@@ -97,7 +97,8 @@ export class BatchRun {
   }
 
   async #submitLiveBatch(batch: LiveBatch, audio: Blob): Promise<void> {
-    const attempt = () => this.#transcribe(audio, this.#lastText.slice(-PROMPT_CHARS).replace(/^\p{Surrogate}/u, ""));
+    const prompt = this.#lastText.slice(-PROMPT_CHARS).replace(/^\p{Surrogate}/u, "");
+    const attempt = () => this.#transcribe(audio, prompt, batch.offsetMs);
     const first = await attempt();
     const result = first.ok || this.isCancelled ? first : await attempt();
     this.#retained.delete(batch);

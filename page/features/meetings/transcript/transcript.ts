@@ -25,17 +25,19 @@ export class Transcript {
     this.followsNewest = true;
   }
 
-  begin(name: string): BatchRun {
+  /** `meetingDir` is that of a file; a recording is still being written. */
+  begin(name: string, meetingDir?: string): BatchRun {
     const { page, settings, draw } = this.#assistant;
-    const send = async (audio: Blob, prompt: string) =>
+    const send = async (audio: Blob, prompt: string, offsetMs: number) =>
       page.api.meetingLiveTranscribe({
         chunk: new Uint8Array(await audio.arrayBuffer()),
         mimeType: audio.type,
         language: settings.language || undefined,
         initialPrompt: prompt || undefined,
+        ofFile: meetingDir ? { meetingDir, offsetMs } : undefined,
       });
     this.clear();
-    this.run = new BatchRun(name, (audio, prompt) => answerOf(send(audio, prompt)), draw);
+    this.run = new BatchRun(name, (...batch) => answerOf(send(...batch)), draw);
     return this.run;
   }
 
