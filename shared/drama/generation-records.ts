@@ -53,6 +53,9 @@ export interface PromptCorvantaDramaGenerationQueueState {
   jobs: DramaGenerationJob[];
 }
 
+/** Of work that a restart cut off. */
+export const DRAMA_WORK_INTERRUPTED = "任务已中断，请重试。";
+
 export const DRAMA_LOG_TYPES = ["authoring", "image", "video", "delivery"] as const;
 
 /** What the task list shows of a piece of work. */

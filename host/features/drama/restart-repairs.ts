@@ -2,12 +2,11 @@
 // in the queue.
 
 import { UNCONFIRMED_IMAGE } from "../../../shared/drama/canvas-records.ts";
-import { isDramaGenerationUnderWay } from "../../../shared/drama/generation-records.ts";
+import { DRAMA_WORK_INTERRUPTED, isDramaGenerationUnderWay } from "../../../shared/drama/generation-records.ts";
 import type { DramaProjectDocument } from "../../../shared/drama/project-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 const AUTHORING_INTERRUPTED = "AI创作已中断，请重试。";
-const WORK_INTERRUPTED = "任务已中断，请重试。";
 
 export function repairInterruptedDrama(host: CorvantaBackendHost): void {
   const now = new Date().toISOString();
@@ -29,7 +28,7 @@ function repairProject(project: DramaProjectDocument, updatedAt: string): boolea
   // The job and its paid task stay, so that an image that was delivered still finds its node.
   for (const node of nodes) Object.assign(node, { status: "failed", errorMessage: UNCONFIRMED_IMAGE });
 
-  for (const entry of logs) Object.assign(entry, { status: "failed", updatedAt, errorMessage: WORK_INTERRUPTED });
+  for (const entry of logs) Object.assign(entry, { status: "failed", updatedAt, errorMessage: DRAMA_WORK_INTERRUPTED });
   return tasks.length + nodes.length + logs.length > 0;
 }
 

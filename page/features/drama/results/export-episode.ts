@@ -1,3 +1,4 @@
+import { DRAMA_WORK_INTERRUPTED } from "../../../../shared/drama/generation-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
@@ -29,7 +30,20 @@ export function exportFeedback(
   project: DramaProjectDocument,
 ): Pick<ExportFeedback, "state" | "text"> | undefined {
   const feedback = feedbacks.get(workspace);
-  return feedback?.episode === episodeKey(workspace, project) ? feedback : undefined;
+  if (feedback?.episode === episodeKey(workspace, project)) return feedback;
+  return wasInterrupted(workspace, project) ? { state: "failed", text: t("exportInterrupted") } : undefined;
+}
+
+/** True if the application ended in the middle of the episode's last export. */
+function wasInterrupted(
+  { episodeId }: DramaWorkspace,
+  { generationLogs = [], episodes }: DramaProjectDocument,
+): boolean {
+  const [first] = episodes;
+  const last = generationLogs.findLast(
+    (entry) => entry.type === "delivery" && (entry.episodeId ?? first?.id) === (episodeId ?? first?.id),
+  );
+  return last?.status === "failed" && last.errorMessage === DRAMA_WORK_INTERRUPTED;
 }
 
 /** Makes the film of the selected episode from the chosen takes. A failure is told beside the button. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import { DRAMA_WORK_INTERRUPTED } from "../../../../shared/drama/generation-records.ts";
 import type { DramaTake } from "../../../../shared/drama/project-records.ts";
 import type { DramaProjectSave } from "../../../../shared/drama/requests.ts";
 import { attemptAt, quickFilm } from "../quick/quick-film.fixture.ts";
@@ -98,6 +99,26 @@ test("a film that couldn't be made is told beside the export, and the takes are 
     ...{ projectId: "film", episodeId: "episode-1", selectedTakeIds: takes.map(({ id }) => id) },
   });
   expect([field("[data-state]"), field("[data-drama-delivered='delivered']")]).toEqual([null, expect.anything()]);
+});
+
+test("an export that a kill cut off is named with the way on, until there is a film", () => {
+  const { workspace, field } = openResults([take(1, 1), take(2, 1), take(3, 1)]);
+  const log = {
+    type: "delivery",
+    label: "成片导出",
+    episodeId: "episode-1",
+    createdAt: "",
+    updatedAt: "",
+    logAvailable: false,
+  } as const;
+  const interrupted = { ...log, id: "one", status: "failed", errorMessage: DRAMA_WORK_INTERRUPTED } as const;
+  const [film] = workspace.projects;
+  film!.generationLogs = [interrupted];
+  showEpisodeResults(workspace);
+  expect(field("[data-state=failed]").textContent).toContain("可重新导出");
+  film!.generationLogs = [interrupted, { ...log, id: "two", status: "succeeded" }];
+  showEpisodeResults(workspace);
+  expect(field("[data-state]")).toBeNull();
 });
 
 test("what a shot lacks, or what the model can't take together, is told before the price", async () => {

@@ -43,6 +43,11 @@ export const t = defineTexts({
     "zh-CN": "{reason}。可重新导出，无需重新生成镜头。",
     "en-US": "{reason}. You can export again; no shot has to be generated again.",
   },
+  exportInterrupted: {
+    "zh-CN": "上次导出时 Corvanta 退出了，成片没有做完。镜头片段都还在，可重新导出。",
+    "en-US":
+      "Corvanta ended during the last export, before there was a film. The clips are there, so you can export again.",
+  },
   exportBroken: {
     "zh-CN": "成片合成失败，详情见任务中心的日志。",
     "en-US": "The film couldn't be put together. The log in Tasks has the details.",
