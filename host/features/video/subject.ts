@@ -13,9 +13,9 @@ import { missingVideoReason } from "./permission/render-report.ts";
 import { executeVideoCorvantaRenderToolCall } from "./permission/render-tool-call.ts";
 import { restoreRenderPermissions } from "./permission/restore-authority.ts";
 import {
-  completeRenderedTurns,
   getVideoCorvantaSettlementRecoveryCandidates,
   reconcileVideoCorvantaSettlement,
+  settleRenderingTurns,
 } from "./permission/settle-render.ts";
 import { VideoCorvantaPrivateStore } from "./private-store/private-store.ts";
 import { createVideoCorvantaSettlementReconciler } from "./private-store/settlement-reconciler.ts";
@@ -69,7 +69,7 @@ function createVideoState(host: CorvantaBackendHost): VideoState {
       getCandidates: () => host.getVideoCorvantaSettlementRecoveryCandidates(),
       findVerifiedMp4Settlement: (candidate) => store.findVerifiedMp4Settlement(candidate),
       reconcileSettlement: (settlement) => host.reconcileVideoCorvantaSettlement(settlement),
-      completeTurns: () => completeRenderedTurns(host),
+      settleTurns: () => settleRenderingTurns(host),
       onCandidateError: ({ taskId }, error) => console.warn(`[video] The render of ${taskId} was not settled.`, error),
       onPassError: (error) => console.warn("[video] Finished renders could not be settled.", error),
     }),

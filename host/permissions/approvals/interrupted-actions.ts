@@ -53,7 +53,14 @@ const project: Advice = {
 };
 
 /** What may be there, and the way on where no turn can be resumed. The other kinds wait again or tell it themselves. */
-const advice: Partial<Record<ApprovalKind, Advice>> = {
+const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
+  video_render: {
+    there: { "zh-CN": "没有生成视频。", "en-US": "There is no video yet." },
+    wayOn: {
+      "zh-CN": "请在这个对话里再次打开“镜头快剪”，确认后重新生成。",
+      "en-US": "Open Quick cuts in this thread once more, and generate it again.",
+    },
+  },
   command: {
     there: {
       "zh-CN": "命令可能没有运行，也可能只运行了一部分。",
@@ -123,6 +130,24 @@ const changedArticle: Advice = {
   wayOn: { "zh-CN": "请先打开文章查看，再重新提交。", "en-US": "Look at the article, then ask again." },
 };
 
+/** What the user confirmed can't be rendered twice, so its turn has nothing to resume. */
+export const tellInterruptedRender = (host: CorvantaBackendHost, sessionId: string): void =>
+  tell(host, sessionId, host.preferences.language === "zh-CN" ? "视频渲染" : "Render video", advice.video_render!);
+
+function tell(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  action: string,
+  known: Advice,
+  { isResumable = false, written = 0, total = 0 } = {},
+): void {
+  const t = textReader({ ...texts, ...known }, () => host.preferences.language);
+  const advised = [t("there", { written, total }), t(isResumable ? "resume" : "wayOn")];
+  const said = t("approved", { action: `\`${action}\`` });
+  const content = `${said}\n\n${advised.join(host.preferences.language === "zh-CN" ? "" : " ")}`;
+  changeThread(host, sessionId, { summary: t("title") }, createMessage("system", t("title"), content));
+}
+
 /** Once, at a start. */
 export function tellInterruptedActions(host: CorvantaBackendHost): void {
   for (const [sessionId, underWay] of host.actionsUnderWay) {
@@ -133,11 +158,7 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
     // A turn that has ended knew the outcome.
     if (!known || (item && !isResumable)) continue;
     const written = articleIds.filter((id) => existsSync(host.knowledgeBase.pathForArticle(id))).length;
-    const t = textReader({ ...texts, ...known }, () => host.preferences.language);
-    const said = t("approved", { action: `\`${underWay.action}\`` });
-    const advised = [t("there", { written, total: articleIds.length }), t(isResumable ? "resume" : "wayOn")];
-    const content = `${said}\n\n${advised.join(host.preferences.language === "zh-CN" ? "" : " ")}`;
-    changeThread(host, sessionId, { summary: t("title") }, createMessage("system", t("title"), content));
+    tell(host, sessionId, underWay.action, known, { isResumable, written, total: articleIds.length });
   }
   if (host.actionsUnderWay.size === 0) return;
   host.actionsUnderWay.clear();

@@ -1,5 +1,5 @@
 export { submitPrompt } from "./prompts/direct-prompt.ts";
-export { completeInterruptedTurn, endPausedTurnForNewPrompt } from "./prompts/end-paused-turn.ts";
+export { endPausedTurnForNewPrompt, settleInterruptedTurn } from "./prompts/end-paused-turn.ts";
 export { enqueuePrompt } from "./prompts/enqueue-prompt.ts";
 export { createSessionAndEnqueuePrompt } from "./prompts/first-prompt.ts";
 export { runProviderRequest } from "./provider-request.ts";

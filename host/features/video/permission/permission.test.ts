@@ -224,6 +224,26 @@ test("a crash between the thread's report and the model's leaves nothing to resu
   expect([thread.session().lifecycleState, ...thread.statuses()]).toEqual(["completed", "completed"]);
 });
 
+test("a render that a crash cut off is named with a way on, and leaves nothing to resume", async () => {
+  const { thread, renderWith, confirm } = await confirmedThread();
+  thread.host.updateDesktopPreferences({ language: "en-US" });
+  const running = Promise.withResolvers<void>();
+  renderWith(() => new Promise(() => running.resolve()));
+  thread.gateway.scriptReplies(scene());
+  await thread.send(prompt);
+  await running.promise;
+  await thread.host.saved();
+  await thread.restart();
+  for (const _ of [1, 2]) await buildBootstrapData(thread.host);
+  const told = () => thread.session().messages.filter(({ title }) => title.startsWith("Interrupted"));
+  expect(told().map(({ content }) => content)).toEqual([expect.stringContaining("generate it again")]);
+  expect([thread.session().runtimeSummary.state, ...thread.statuses()]).toEqual(["failed", "failed"]);
+
+  await confirm("Make it red");
+  await thread.ask(prompt, scene(), done);
+  expect(thread.toolResults().at(-1)).not.toContain("consumed");
+});
+
 test("a prompt that waited behind a recovered render runs once the user resumes", async () => {
   const { thread, renderWith, register } = await confirmedThread();
   const registered = Promise.withResolvers<unknown>();

@@ -92,11 +92,13 @@ export const failedRenderAction = (started: ToolActionResult, reason: string | u
 
 /** Why the turn's last render gave no video, as a sentence for the user. */
 export function missingVideoReason(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): string {
-  const reason = host.sessions
+  const render = host.sessions
     .get(sessionId)
     ?.toolActionResults?.find(
       (action) => action.adapterId === RENDER_ADAPTER_ID && action.turnMessageId === turnMessageId,
-    )?.metadata.reason;
+    );
+  if (render?.status === "cancelled") return RENDER_FAILURES.stopped;
+  const reason = render?.metadata.reason;
   return isText(reason) ? reason : "The render produced no verified MP4 file.";
 }
 

@@ -2,10 +2,13 @@
 import { MAX_TOOL_ACTION_RESULTS, type ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { isOpaqueVideoCorvantaIdentifier } from "../../../../shared/video/identifiers.ts";
+import { RENDER_FAILURES } from "../../../../shared/video/render-failure.ts";
 import { isExplicitVideoCorvantaPrompt } from "../../../../shared/video/skill-prompt.ts";
+import { executionContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { createRuntimeSummary } from "../../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { tellInterruptedRender } from "../../../permissions/approvals/interrupted-actions.ts";
 import { createRuntimeStep, withRuntimeStep } from "../../../sessions/events/steps/runtime-step.ts";
 import { changeSession } from "../../../sessions/state/live-session.ts";
 import type {
@@ -64,13 +67,29 @@ export function getVideoCorvantaSettlementRecoveryCandidates(
     });
 }
 
-/** Ends the turns that a restart cut off after their video was made: resumed, the model couldn't tell that it was. */
-export async function completeRenderedTurns(host: CorvantaBackendHost): Promise<void> {
+/**
+ * Ends the turns that a restart cut off in their render or after it. Resumed, the model couldn't tell that the video was
+ * made, and could not render it again either.
+ */
+export async function settleRenderingTurns(host: CorvantaBackendHost): Promise<void> {
   for (const { taskId, frozenEnvelopeHash } of host.videoCorvantaRenderAuthorityBySession.values()) {
     const session = restingThreadOf(host, { taskId, frozenEnvelopeHash });
-    if (session && actionsOfRender(session, frozenEnvelopeHash).some(deliveredMp4))
-      await host.completeInterruptedTurn(taskId, ({ prompt }) => isExplicitVideoCorvantaPrompt(prompt));
+    if (!session) continue;
+    const actions = actionsOfRender(session, frozenEnvelopeHash);
+    const end = (status: "completed" | "failed") =>
+      host.settleInterruptedTurn(taskId, ({ prompt }) => isExplicitVideoCorvantaPrompt(prompt), status);
+    if (actions.some(deliveredMp4)) await end("completed");
+    else if (actions.every(({ status }) => status === "cancelled") && (await end("failed")))
+      tellCutRender(host, taskId);
   }
+}
+
+function tellCutRender(host: CorvantaBackendHost, sessionId: string): void {
+  executionContext.run(sessionId, () =>
+    host.setRuntimeSummary("failed", { blockingReason: RENDER_FAILURES.stopped, verificationStatus: "failed" }),
+  );
+  tellInterruptedRender(host, sessionId);
+  host.schedulePersist();
 }
 
 /** Returns true if it changed the thread. A settlement applies once. */

@@ -16,7 +16,7 @@ interface ReconcilerDependencies {
   getCandidates(): VideoCorvantaSettlementCandidate[];
   findVerifiedMp4Settlement(candidate: VideoCorvantaSettlementCandidate): Promise<VideoCorvantaSettlement | undefined>;
   reconcileSettlement(settlement: VideoCorvantaSettlement): unknown;
-  completeTurns?(): Promise<void>;
+  settleTurns?(): Promise<void>;
   onCandidateError(candidate: VideoCorvantaSettlementCandidate, error: unknown): void;
   onPassError(error: unknown): void;
 }
@@ -33,7 +33,7 @@ export function createVideoCorvantaSettlementReconciler(dependencies: Reconciler
         dependencies.onCandidateError(candidate, error);
       }
     }
-    await dependencies.completeTurns?.();
+    await dependencies.settleTurns?.();
   }
   return () => passes.run(undefined, () => pass().catch(dependencies.onPassError));
 }

@@ -56,22 +56,27 @@ async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string):
   return true;
 }
 
-/** Ends a turn that a restart cut off and whose work turns out to be done. Prompts behind it still wait for Resume. */
-export async function completeInterruptedTurn(
+/**
+ * Ends a turn that a restart cut off, and that has nothing to go on with. Prompts behind it still wait for Resume. Returns
+ * false if there is no such turn.
+ */
+export async function settleInterruptedTurn(
   host: CorvantaBackendHost,
   sessionId: string,
-  isDone: (submission: SessionSubmissionSnapshot) => boolean,
-): Promise<void> {
+  isMeant: (submission: SessionSubmissionSnapshot) => boolean,
+  status: "completed" | "failed",
+): Promise<boolean> {
   // A pause with a reason, as by the user or a failed model call, is the user's to end.
   const hasReason = host.sessionRuntimeRegistry.get(sessionId)?.snapshot().pauseReason;
-  if (!host.pausedPromptSessions.has(sessionId) || hasReason) return;
+  if (!host.pausedPromptSessions.has(sessionId) || hasReason) return false;
   const submission = submissionInWork(host, sessionId, null);
-  if (submission?.status !== "paused" || !isDone(submission)) return;
+  if (submission?.status !== "paused" || !isMeant(submission)) return false;
 
-  await endSubmission(host, submission, "completed");
+  await endSubmission(host, submission, status);
   dropInterruptedIntent(host, sessionId);
   const { items } = host.getSessionInbox(sessionId).snapshot();
   if (!items.some(({ status }) => activeStatuses.includes(status))) endPromptPause(host, sessionId);
+  return true;
 }
 
 /** On a full disk this throws before anything has ended: the new prompt is refused, and the turn can still be resumed. */
