@@ -1,8 +1,9 @@
-import { mkdirSync, rmSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { DAY_MS, MINUTE_MS } from "../../../../shared/zoned-time.ts";
+import { takeDamagedFiles } from "../../../core/storage/damaged-files.ts";
 import { createTestDesktop } from "../../../test-desktop.fixture.ts";
 import { folderWith } from "../../../test-host.fixture.ts";
 import { openAgenda } from "../agenda.fixture.ts";
@@ -169,6 +170,24 @@ test("nothing is delivered while the record of deliveries can't be read", async 
   pass(2);
   expect(titles()).toEqual([]);
 });
+
+test.for(['{"version":1,"claims":{"a":17', "\0".repeat(40)])(
+  "a damaged record silences no reminder: %j",
+  async (damaged) => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    onTestFinished(() => warn.mockRestore());
+    const { add, folder, titles, reloaded } = openWithDesktop(folderWith({ "agenda-reminders.json": damaged }));
+    await add(remindIn(1));
+    await reloaded();
+    pass(2);
+    expect(titles()).toEqual(["开会"]);
+    const [told] = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(folder));
+    expect([told?.holds["en-US"], readFileSync(told!.keptAt, "utf8")]).toEqual([
+      expect.stringContaining("reminders"),
+      damaged,
+    ]);
+  },
+);
 
 test("a full disk costs only the reminders that fall due meanwhile", async () => {
   const { add, folder, titles, reloaded } = openWithDesktop();
