@@ -65,9 +65,11 @@ export async function beginProject(canvas: InnerCanvas): Promise<void> {
 export async function createNextEpisode(canvas: InnerCanvas, title?: string): Promise<void> {
   const { draft, options } = canvas;
   if (!draft) return canvas.createProject();
+  canvas.guide.dismiss();
   const known = new Set(draft.episodes.map(({ id }) => id));
   const make = options.onNewEpisode ?? ((project: Project) => options.onSave(withNextEpisode(project, title)));
   if (!(await canvas.replaceDraft((saved) => make(saved, title)))) return;
+  canvas.isRailOpen = false;
   const episodes = canvas.draft?.episodes ?? [];
   canvas.showEpisode((episodes.find(({ id }) => !known.has(id)) ?? episodes.at(-1))?.id);
   await reportPlace(canvas);
