@@ -47,8 +47,9 @@ export class LocalAgendaSyncRepository {
       if (change.kind === "deleted") return this.#writes.applyRemoteTask(change);
       const local = await this.getBySourceItem("feishu_task", change.accountId, change.itemId);
       if (local && hasUnsentEdits(local)) return this.#merge(local, change);
-      const baseHash = await this.#records.persistBase(remoteVersion(change, local));
-      return this.#writes.applyRemoteTask({ ...change, baseHash });
+      const remote = remoteVersion(change, local);
+      const baseHash = await this.#records.persistBase(remote);
+      return this.#writes.applyRemoteTask({ ...change, scheduledStart: remote.scheduledStart, baseHash });
     });
   }
 
@@ -165,7 +166,7 @@ export class LocalAgendaSyncRepository {
     const base = await this.#records.readBase(item.sourceRef?.baseHash);
     if (!base) throw remoteConflict(`agenda-missing-task-base-${shortDigest(itemId)}`);
     const local = itemVersion(item);
-    const remote = remoteVersion(change, base);
+    const remote = remoteVersion(change, { ...base, sourceRef: item.sourceRef });
     const baseHash = await this.#records.persistBase(remote);
     const comparison = compareTaskVersions(base, local, remote);
     if (comparison.kind === "merged")

@@ -5,9 +5,10 @@ import {
   type AgendaTaskVersion,
   COMPARED_FIELDS,
 } from "../../../../shared/agenda/conflicts.ts";
-import type { AgendaItem, AgendaSourceRef } from "../../../../shared/agenda/item.ts";
+import { AGENDA_TIMEZONE, type AgendaItem, type AgendaSourceRef, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { isText } from "../../../../shared/rules.ts";
+import { instantOfLocalTime, localDate } from "../../../../shared/zoned-time.ts";
 import { shortDigest } from "../digests.ts";
 import { invalidInput } from "../refusals.ts";
 
@@ -64,11 +65,23 @@ export function itemVersion(item: AgendaItem): AgendaTaskVersion {
   };
 }
 
-/** A Feishu task has no end, so it keeps the one of its base. */
-export function remoteVersion(
-  change: AgendaRemoteTaskChange,
-  base: Pick<AgendaTaskVersion, "scheduledEnd"> | null,
-): AgendaTaskVersion {
+/** The deadline's last moment, since it may be a whole day. */
+export function endOfDeadline(dueAt: string, isDay = false): number {
+  const due = Date.parse(dueAt);
+  return (isDay && instantOfLocalTime(localDate(due, AGENDA_TIMEZONE), "23:59", AGENDA_TIMEZONE)) || due;
+}
+
+/** Feishu takes no start after the deadline. One that the user plans for an overdue task is only kept here. */
+function startKeptHere({ scheduledStart: start, dueAt, sourceRef = null }: RemoteBase): string | null {
+  const isKept = start && dueAt && Date.parse(start) > endOfDeadline(dueAt, isDueAllDay({ dueAt, sourceRef }));
+  return isKept ? start : null;
+}
+
+type RemoteBase = Pick<AgendaTaskVersion, "scheduledStart" | "scheduledEnd" | "dueAt"> &
+  Partial<Pick<AgendaItem, "sourceRef">>;
+
+/** What a Feishu task can't hold, such as an end, stays as it is in the base. */
+export function remoteVersion(change: AgendaRemoteTaskChange, base: RemoteBase | null): AgendaTaskVersion {
   const { kind, title, body, completed, scheduledStart, dueAt, updatedAt } = change;
   if (kind !== "upsert" || !isText(title) || !isText(body) || typeof completed !== "boolean") {
     throw invalidInput("agenda.invalidRemoteTask", `agenda-remote-version-${shortDigest(change.itemId)}`);
@@ -78,7 +91,7 @@ export function remoteVersion(
     title,
     body: normalizeVersionBody(body),
     agendaStatus: completed ? "completed" : "open",
-    scheduledStart,
+    scheduledStart: scheduledStart ?? (base && startKeptHere(base)),
     scheduledEnd: base?.scheduledEnd ?? null,
     dueAt,
     updatedAt,

@@ -1,8 +1,6 @@
-import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
-import { instantOfLocalTime, localDate } from "../../../../shared/zoned-time.ts";
 import type { AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
-import { normalizeVersionBody } from "../../agenda/sync/task-versions.ts";
+import { endOfDeadline, normalizeVersionBody } from "../../agenda/sync/task-versions.ts";
 import type { LarkCommandSpec } from "../client/command-table.ts";
 import { MAX_DESCRIPTION_LENGTH, MAX_TITLE_LENGTH, MY_TASKS, type RemoteTask, timestamp } from "./read-task.ts";
 
@@ -40,10 +38,8 @@ const taskTime = (instant: number, is_all_day = false) => ({ timestamp: String(i
 function timesOf({ scheduledStart, dueAt, isDueAllDay }: TaskContent) {
   const start = scheduledStart ? Date.parse(scheduledStart) : null;
   if (!dueAt) return { start: start === null ? null : taskTime(start), due: null };
-  const due = Date.parse(dueAt);
-  const dueDay = localDate(due, AGENDA_TIMEZONE);
-  const deadline = (isDueAllDay && instantOfLocalTime(dueDay, "23:59", AGENDA_TIMEZONE)) || due;
-  if (start === null || start > deadline) return { start: null, due: taskTime(due, isDueAllDay === true) };
+  const deadline = endOfDeadline(dueAt, isDueAllDay);
+  if (start === null || start > deadline) return { start: null, due: taskTime(Date.parse(dueAt), isDueAllDay) };
   return { start: taskTime(start), due: taskTime(deadline) };
 }
 

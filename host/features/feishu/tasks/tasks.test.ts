@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { newTask, PRACTICE_USER } from "../../../../dev/feishu/company.ts";
+import { newTask, PRACTICE_USER, type Task } from "../../../../dev/feishu/company.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { mutationOf } from "../../agenda/agenda.fixture.ts";
@@ -12,8 +12,9 @@ import { type RemoteTask, readTask } from "./read-task.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
 
-async function openSynced() {
+async function openSynced(changes: Partial<Task> = {}) {
   const world = await openFeishuAgenda();
+  Object.assign(world.user.tasks[1]!, changes);
   await world.connect();
   await world.refresh();
   const [expenses, minutes] = world.user.tasks;
@@ -104,6 +105,27 @@ test("edits of different fields merge and leave the rest alone; edits of the sam
   await host.resolveAgendaConflict({ conflictId: activeConflictId!, resolution });
   await refresh();
   expect(minutes).toMatchObject({ summary: "我的纪要", description: "发给项目组" });
+});
+
+test("an overdue task that is planned anew here keeps its start when it is edited in Feishu", async () => {
+  const { minutes, edit, item, refresh } = await openSynced({ due: at(due), start: at(start) });
+  const scheduledStart = "2030-01-02T01:00:00.000Z";
+  await edit(await item("纪要"), { scheduledStart });
+  await refresh();
+  expect(minutes.start).toBeUndefined();
+
+  const change = (changes: object) =>
+    Object.assign(minutes, changes, { updated_at: `${Number(minutes.updated_at) + 1}` });
+  change({ description: "对方的说明" });
+  await refresh();
+  expect(await item("纪要")).toMatchObject({ scheduledStart, body: "对方的说明\n", syncState: "synced" });
+  await edit(await item("纪要"), { title: "我的纪要" });
+  change({ description: "又改了" });
+  await refresh();
+  expect(await item("纪要")).toMatchObject({ scheduledStart, title: "我的纪要", syncState: "synced" });
+  change({ start: at(start) });
+  await refresh();
+  expect((await item("纪要")).scheduledStart).toBe(start);
 });
 
 test.each([
