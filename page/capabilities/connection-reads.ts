@@ -3,7 +3,7 @@ import type { CorvantaApi } from "../../bridge/bridge-api.ts";
 
 export type TourFlow = "cloudflare" | "feishu";
 
-type Reads = Pick<CorvantaApi, "cfGetConfig" | "agendaGetConnections">;
+type Reads = Pick<CorvantaApi, "cfGetConfig" | "agendaGetConnections" | "hasFeishuLogin">;
 
 export interface ConnectionReads extends Reads {
   /** The services that can't be connected here, as far as the reads have shown. */
@@ -16,6 +16,7 @@ export function createConnectionReads(api: Reads & Pick<CorvantaApi, "hasFeishuC
   return {
     missing,
     cfGetConfig: () => api.cfGetConfig(),
+    hasFeishuLogin: () => api.hasFeishuLogin(),
     async agendaGetConnections() {
       const [connections, hasClient] = await Promise.all([api.agendaGetConnections(), api.hasFeishuClient()]);
       if (!hasClient) missing.add("feishu");

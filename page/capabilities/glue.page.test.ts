@@ -142,6 +142,8 @@ test("a draft for Feishu waits at a card that goes with the next edit, and is se
   await expect.element(card).not.toBeInTheDocument();
 
   await userEvent.keyboard("{Enter}");
+  // Documents need neither the calendar nor the tasks.
+  services.stored.withholdsAgenda = true;
   await button("连接飞书").click();
   await button("返回输入框").click();
   expect(enqueuePrompt).not.toHaveBeenCalled();

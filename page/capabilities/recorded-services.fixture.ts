@@ -43,6 +43,9 @@ export function recordedServices() {
     config: createDefaultCloudflareConfig(),
     connector: disconnectedCloudflare(),
     connections: [] as AgendaSourceConnection[],
+    hasFeishuLogin: false,
+    /** The company allows a Feishu login neither the calendar nor the tasks. */
+    withholdsAgenda: false,
     wecom: wecomSnapshot("disconnected"),
     registry: { servers: [], lastUpdatedAt: "" } as McpRegistry,
     token: "",
@@ -61,8 +64,11 @@ export function recordedServices() {
     },
     checkedAt: "2026-01-05T09:00:00.000Z",
   });
-  const connectFeishu = async () =>
-    keep("connections", [feishuSource("feishu_calendar"), feishuSource("feishu_task")])[1]!;
+  async function connectFeishu(): Promise<AgendaSourceConnection> {
+    stored.hasFeishuLogin = true;
+    if (stored.withholdsAgenda) throw new Error("agenda.permissionMissing AGENDA_SOURCE_DISCONNECTED");
+    return keep("connections", [feishuSource("feishu_calendar"), feishuSource("feishu_task")])[1]!;
+  }
 
   function pushWecom(snapshot: WecomConnectionSnapshot): WecomConnectionSnapshot {
     for (const listener of wecomListeners) listener(snapshot);
@@ -109,6 +115,7 @@ export function recordedServices() {
 
     connectFeishu,
     hasFeishuClient: async (): Promise<boolean> => true,
+    hasFeishuLogin: async () => stored.hasFeishuLogin,
     agendaConnectSource: connectFeishu,
     agendaGetConnections: async () => stored.connections,
     async agendaDisconnectSource() {

@@ -36,9 +36,12 @@ export function connectionFor(
 /** An account that is offline is still the user's: its data is shown, and edits wait for it. */
 export const isBound = ({ state }: AgendaSourceConnection): boolean => state === "connected" || state === "offline";
 
-/** The account is connected, but the user or their company hasn't allowed this source. */
-export const lacksPermission = ({ error }: Pick<AgendaSourceConnection, "error">): boolean =>
-  error?.messageKey === "agenda.permissionMissing";
+/** The account is connected, but the user or their company hasn't allowed this source, or to change anything in it. */
+export const lacksPermission = (connection: Pick<AgendaSourceConnection, "error">): boolean =>
+  connection.error?.messageKey === "agenda.permissionMissing" || isReadOnly(connection);
+
+export const isReadOnly = ({ error }: Pick<AgendaSourceConnection, "error">): boolean =>
+  error?.messageKey === "agenda.writePermissionMissing";
 
 export function isConnectedFeishuAccount({ source, state }: AgendaSourceConnection): boolean {
   return source === "feishu_task" && state === "connected";

@@ -31,6 +31,7 @@ export function assembleFeishu(host: Host, lifetime: AbortSignal) {
     host.options.sendToPage?.(feishuMembers.onFeishuConsentPending.channel, isPending),
   );
   return {
+    hasLogin: async () => (await runtime.lastConnection()) !== null,
     cancelAuthorization: runtime.cancelAuthorization,
     documents: createFeishuWorkspaceConnector({
       runtime,

@@ -7,6 +7,8 @@ const failure = (code: AgendaErrorCode, messageKey: string, retryable: boolean) 
 export const authenticationError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.authorizationFailed", false);
 /** The login has run out, or a permission of it is missing. */
 export const permissionError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.permissionMissing", false);
+/** The login can read, and nothing else. */
+export const writePermissionError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.writePermissionMissing", false);
 export const configurationError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.connectionFailed", true);
 export const profileError = failure("AGENDA_SOURCE_DISCONNECTED", "agenda.profileInvalid", false);
 export const schemaError = failure("AGENDA_PROVIDER_SCHEMA_INVALID", "agenda.providerSchemaInvalid", false);

@@ -10,6 +10,7 @@ export interface FeishuState {
   /** Both are null while there is no client to run. */
   readonly larkAgendaSourceCoordinator: AgendaSourceCoordinator | null;
   readonly feishuWorkspaceConnector: FeishuWorkspaceConnector | null;
+  hasFeishuLogin(): Promise<boolean>;
   /** Ends an authorization that waits for the user in the browser. */
   cancelFeishuAuthorization(): Promise<void>;
   /** Ends every process of the client. */
@@ -23,6 +24,7 @@ export function createFeishuState(host: Host): FeishuState {
     return {
       larkAgendaSourceCoordinator: null,
       feishuWorkspaceConnector: null,
+      hasFeishuLogin: async () => false,
       cancelFeishuAuthorization: async () => {},
       feishuLifetime,
     };
@@ -34,6 +36,7 @@ export function createFeishuState(host: Host): FeishuState {
   }
   return {
     feishuLifetime,
+    hasFeishuLogin: async () => (await load()).hasLogin(),
     cancelFeishuAuthorization: async () => (await loading)?.cancelAuthorization(),
     larkAgendaSourceCoordinator: {
       getConnections: async () => (await load()).agenda.getConnections(),
@@ -57,6 +60,7 @@ export const feishu: Subject<FeishuState> = {
   answer: (door, host) =>
     door.answer(feishuMembers, {
       hasFeishuClient: () => host.feishuWorkspaceConnector !== null,
+      hasFeishuLogin: () => host.hasFeishuLogin(),
       cancelFeishuAuthorization: () => host.cancelFeishuAuthorization(),
     }),
   dispose: { others: (host) => host.feishuLifetime.abort() },

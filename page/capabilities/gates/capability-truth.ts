@@ -28,6 +28,7 @@ export interface CapabilityTruth {
   wikiEmbeddingConnected: boolean;
   cloudflareOAuthManaged: boolean;
   feishuAccountConnected: boolean;
+  hasFeishuLogin?: boolean;
   feishuDocsRead: boolean | "unknown";
 }
 
@@ -49,6 +50,9 @@ export function deriveContextualCapabilityTruth(
 /** The knowledge base needs a token of its own for embeddings; the browser authorization doesn't serve it. */
 const isKnowledgeSource = (source: GateSource) => source.startsWith("doz-ariz.");
 
+/** Documents ask for their own permissions, so they work also where the company allows nothing else. */
+export const needsDocumentsOnly = (source: GateSource): boolean => source !== "agenda.feishu-sync";
+
 export function requiredCapabilityIsReady({ capability, source }: GateRequest, truth: CapabilityTruth): boolean {
   switch (capability) {
     case "cloudflare.authorization":
@@ -56,7 +60,7 @@ export function requiredCapabilityIsReady({ capability, source }: GateRequest, t
     case "cloudflare.workers_ai":
       return isKnowledgeSource(source) ? truth.wikiEmbeddingConnected : truth.workersAiConnected;
     case "feishu.account":
-      return truth.feishuAccountConnected;
+      return truth.feishuAccountConnected || (truth.hasFeishuLogin === true && needsDocumentsOnly(source));
     case "feishu.docs_read":
       return truth.feishuDocsRead === true;
   }

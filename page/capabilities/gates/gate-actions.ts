@@ -31,8 +31,10 @@ export function gateActions(gate: HeldGate, gates: GateController, controller: T
       await gates.refresh(gate);
     },
     async "connect-feishu"() {
-      await controller.connectFeishu();
+      const [connecting] = await Promise.allSettled([controller.connectFeishu()]);
       await gates.refresh(gate);
+      // The login may serve what the gate is for although the company allows it no calendar and no tasks.
+      if (connecting.status === "rejected" && !gate.ready) throw connecting.reason;
     },
   };
 }

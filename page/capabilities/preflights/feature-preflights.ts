@@ -1,7 +1,12 @@
 // Which feature asks for which capability.
 import { connectionFor, isBound, isConnectedFeishuAccount } from "../../../shared/agenda/source-connection.ts";
 import { isWorkersAiConnected } from "../../../shared/publishing/cloudflare.ts";
-import type { FeishuGateSource, MeetingSource, PublishSource } from "../gates/capability-truth.ts";
+import {
+  type FeishuGateSource,
+  type MeetingSource,
+  needsDocumentsOnly,
+  type PublishSource,
+} from "../gates/capability-truth.ts";
 import { createPreflight, type PreflightRequest, type PreflightServices } from "./preflight.ts";
 
 type Continuations = Pick<PreflightRequest, "restore" | "fallback" | "isActive">;
@@ -31,7 +36,8 @@ export function createFeishuAccountPreflightController({ gates, reads }: Preflig
   async function hasAccount(gateSource: FeishuGateSource): Promise<boolean> {
     const tasks = connectionFor(await reads.agendaGetConnections(), "feishu_task");
     // A task that is saved while Feishu is offline waits for the next sync.
-    return tasks !== undefined && (gateSource === "agenda.feishu-sync" ? isBound : isConnectedFeishuAccount)(tasks);
+    if (!needsDocumentsOnly(gateSource)) return tasks !== undefined && isBound(tasks);
+    return tasks ? isConnectedFeishuAccount(tasks) : reads.hasFeishuLogin();
   }
   return {
     invalidate,

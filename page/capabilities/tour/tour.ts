@@ -24,7 +24,8 @@ export type NewUserTour = ReturnType<typeof createNewUserTour>;
 
 export function createNewUserTour(
   root: HTMLElement,
-  api: TourApi & Pick<CorvantaApi, "cfConnectorCancel" | "hasFeishuClient" | "onCfRuntimeInstalling">,
+  api: TourApi &
+    Pick<CorvantaApi, "cfConnectorCancel" | "hasFeishuClient" | "hasFeishuLogin" | "onCfRuntimeInstalling">,
   store: TourStore,
 ) {
   const reads = createConnectionReads(api);
@@ -43,9 +44,13 @@ export function createNewUserTour(
 
   const gates = createContextualCapabilityGateController({
     async loadTruth() {
-      const [config, connections] = await Promise.all([reads.cfGetConfig(), reads.agendaGetConnections()]);
+      const [config, connections, hasFeishuLogin] = await Promise.all([
+        reads.cfGetConfig(),
+        reads.agendaGetConnections(),
+        reads.hasFeishuLogin(),
+      ]);
       gateDefaults = contextualWorkersAiDefaultsFromConfig(config);
-      return deriveContextualCapabilityTruth(config, connections);
+      return { ...deriveContextualCapabilityTruth(config, connections), hasFeishuLogin };
     },
     open() {
       show(null);

@@ -361,6 +361,28 @@ test("connecting Feishu can be cancelled, which is no failure; a withheld permis
   expect(agendaConnectSource.mock.lastCall).toEqual([{ source: "feishu_calendar" }]);
 });
 
+test("where tasks may only be read, the notice comes with the first change that can't be sent", async () => {
+  const messageKey = "agenda.writePermissionMissing";
+  const error = { code: "AGENDA_SOURCE_DISCONNECTED", messageKey, retryable: false, diagnosticsId: "a" } as const;
+  const health: AgendaSourceHealth = {
+    source: "feishu_task",
+    accountId: "me",
+    connectionState: "connected",
+    syncState: "synced",
+    lastSuccessfulSyncAt: NOW,
+    nextRetryAt: null,
+    stale: false,
+    error,
+  };
+  const snapshot = snapshotOf({}, { sourceHealth: [health] });
+  const { events } = await open(snapshot, {}, [connection("feishu_task", { error })]);
+  const notice = page.getByText(/^没有修改飞书任务的权限/);
+  await expect.element(notice).not.toBeInTheDocument();
+  snapshot.sourceHealth = [{ ...health, syncState: "pending_push" }];
+  events.emit({ type: "snapshot-invalidated" });
+  await expect.element(notice).toBeVisible();
+});
+
 test("on its later days an event is under way", async () => {
   const fair = item("展会", { scheduledStart: "2026-03-10T09:00:00+08:00", scheduledEnd: "2026-03-12T17:00:00+08:00" });
   await open(snapshotOf({ scheduled: [fair] }));

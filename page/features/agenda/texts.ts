@@ -8,6 +8,11 @@ export const t = defineTexts({
   remoteDeleteFailed: { "zh-CN": "飞书删除失败", "en-US": "The task could not be deleted in Feishu" },
   checkFailed: { "zh-CN": "飞书连接检查失败", "en-US": "The Feishu connection could not be checked" },
   connectFailed: { "zh-CN": "飞书连接失败", "en-US": "Feishu could not be connected" },
+  readOnlyTasks: {
+    "zh-CN": "没有修改飞书任务的权限，你的修改留在本机。可在“飞书连接”中补充授权。",
+    "en-US":
+      "The permission to change Feishu tasks is missing, so your changes stay here. You can add it under Feishu.",
+  },
   itemGone: { "zh-CN": "未找到该事项，请刷新后重试", "en-US": "That item was not found. Refresh and try again." },
   nextGone: { "zh-CN": "未找到下一项，请刷新后重试", "en-US": "The next item was not found. Refresh and try again." },
   conflictGone: {

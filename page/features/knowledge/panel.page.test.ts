@@ -57,6 +57,7 @@ async function openPanel(members: Partial<CorvantaApi>, { width = 1200, waits = 
       reads: {
         cfGetConfig: async () => ({ ...createDefaultCloudflareConfig(), ...workersAi }),
         agendaGetConnections: vi.fn(),
+        hasFeishuLogin: vi.fn(),
         missing: new Set(),
       },
     },

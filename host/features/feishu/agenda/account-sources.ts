@@ -74,12 +74,12 @@ export function createAccountSources(accountId: string, shared: LarkCliCommandRu
     /** Ends its running commands, which must not go on with another account's token. */
     close: () => closed.abort(),
 
-    /** Returns the number of cached events, or of changed tasks. */
-    async refresh(source: FeishuSource): Promise<number> {
+    /** Returns the number of cached events, or of changed tasks. What may not be sent goes on waiting. */
+    async refresh(source: FeishuSource, maySend = true): Promise<number> {
       const startedAt = now();
       try {
         if (source === "feishu_task") {
-          const changedCount = await engine.sync();
+          const changedCount = await engine.sync(maySend);
           last.feishu_task = { succeededAt: startedAt, error: null };
           return changedCount;
         }

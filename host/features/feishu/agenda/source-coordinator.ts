@@ -10,16 +10,25 @@ import type {
   AgendaSourceState,
 } from "../../../../shared/agenda/source-state.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { AgendaRemoteDeleteRequest, AgendaSourceCoordinator } from "../../agenda/sources/coordinator.ts";
 import { areGranted } from "../connection/capabilities.ts";
 import type { FeishuAuthorizationStatus } from "../connection/status.ts";
 import type { FeishuWorkspaceRuntime } from "../connection/workspace-runtime.ts";
-import { authenticationError, envelopeOf, hasCode, permissionError, policyError } from "../errors.ts";
+import {
+  authenticationError,
+  envelopeOf,
+  hasCode,
+  permissionError,
+  policyError,
+  writePermissionError,
+} from "../errors.ts";
 import { type AccountSources, type AccountSourcesOptions, createAccountSources } from "./account-sources.ts";
 
 const SOURCES = ["feishu_calendar", "feishu_task"] as const;
 const CAPABILITIES = { feishu_calendar: "calendar", feishu_task: "tasks" } as const;
 const NOT_GRANTED = permissionError("lark-permission-missing").toJSON();
+const READ_ONLY = writePermissionError("lark-permission-read-only").toJSON();
 const RECHECK_MS = 60_000;
 
 export interface LarkAgendaOptions extends AccountSourcesOptions {
@@ -67,11 +76,13 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
     if (!account || !hasAgenda(account)) return { calendarProjections: [], sourceHealth: [] };
     const { calendarProjections, sourceHealth } = await account.sources.state(account.unreachable);
     const missing: ExternalAgendaSource[] = SOURCES.filter((source) => !isGranted(account, source));
+    const isReadOnly = !mayChange(account, "feishu_task");
     return {
       calendarProjections: missing.includes("feishu_calendar") ? [] : calendarProjections,
-      sourceHealth: sourceHealth.map((health) =>
-        missing.includes(health.source) ? { ...health, syncState: "error", error: NOT_GRANTED } : health,
-      ),
+      sourceHealth: sourceHealth.map((health) => {
+        if (missing.includes(health.source)) return { ...health, syncState: "error", error: NOT_GRANTED };
+        return isReadOnly && health.source === "feishu_task" ? { ...health, error: health.error ?? READ_ONLY } : health;
+      }),
     };
   }
 
@@ -81,13 +92,19 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
    */
   async connect(request: Pick<AgendaSourceRequest, "source">): Promise<AgendaSourceConnection> {
     const source = feishuSourceOf(request);
-    // Without a network this fails too, and authorizing then says so.
-    const connected = await this.#confirmed().catch(() => null);
-    if (connected && isUsable(connected, source)) return connectionOf(connected, source);
-    await this.#options.runtime.connectDomains(["calendar", "task"]);
+    const { runtime } = this.#options;
+    const cancelled = runtime.authorizationCancelled();
+    // Without a network this fails too, and authorizing then says so. It may also have to download the client.
+    const connected = await waitForAbortableProvider(this.#confirmed(), cancelled).catch(() => null);
+    if (cancelled.aborted) throw authenticationError("lark-authorization-cancelled");
+    if (connected && accessTo(connected, source) === "full") return connectionOf(connected, source);
+    await runtime.connectDomains(["calendar", "task"]);
     const account = this.#account;
     if (!account) throw authenticationError("lark-account-discovery");
-    const isNew = (one: FeishuSource) => isUsable(account, one) && !(connected && isUsable(connected, one));
+    const isNew = (one: FeishuSource) => {
+      const access = accessTo(account, one);
+      return access !== "none" && access !== (connected ? accessTo(connected, one) : "none");
+    };
     if (!SOURCES.some(isNew)) throw permissionError("lark-permission-withheld");
     if (isGranted(account, "feishu_calendar")) await account.sources.listCalendars();
     return connectionOf(account, source);
@@ -105,7 +122,7 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
     const account = await this.#confirmed();
     const sources = sourcesOf(account, request);
     if (account && !isGranted(account, source)) throw permissionError("lark-permission-missing");
-    const changedCount = await sources.refresh(source).catch(async (error) => {
+    const changedCount = await sources.refresh(source, !account || mayChange(account, source)).catch(async (error) => {
       // The login has run out or lost a permission since it was read, and the agenda must offer to renew it.
       if (hasCode(error, "AGENDA_SOURCE_DISCONNECTED")) {
         await this.#check().catch(() => {});
@@ -185,7 +202,14 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
 
 const isGranted = ({ status }: Account, source: FeishuSource) => areGranted([CAPABILITIES[source]], status.scopeLabels);
 
-const isUsable = (account: Account, source: FeishuSource) => !account.refused.has(source) && isGranted(account, source);
+/** Calendars are only ever read. */
+const mayChange = ({ status }: Account, source: FeishuSource) =>
+  source === "feishu_calendar" || areGranted(["task_changes"], status.scopeLabels);
+
+function accessTo(account: Account, source: FeishuSource): "none" | "read" | "full" {
+  if (account.refused.has(source) || !isGranted(account, source)) return "none";
+  return mayChange(account, source) ? "full" : "read";
+}
 
 /** False for a login that has only served documents so far. */
 const hasAgenda = (account: Account) => SOURCES.some((source) => isGranted(account, source));
@@ -202,6 +226,6 @@ function sourcesOf(account: Account | null, { accountId }: AgendaSourceRequest):
 
 function connectionOf(account: Account, source: FeishuSource): AgendaSourceConnection {
   const { status, unreachable } = account;
-  const error = unreachable ?? (isUsable(account, source) ? null : NOT_GRANTED);
+  const error = unreachable ?? { none: NOT_GRANTED, read: READ_ONLY, full: null }[accessTo(account, source)];
   return { source, ...status, state: unreachable ? "offline" : "connected", error };
 }

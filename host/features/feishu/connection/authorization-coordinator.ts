@@ -29,6 +29,11 @@ export class FeishuAuthorizationCoordinator {
     this.#dependencies = dependencies;
   }
 
+  /** Fires when the user cancels. Whoever prepares an authorization takes it at the start, and gives up when it does. */
+  get cancelled(): AbortSignal {
+    return this.#generation.stop.signal;
+  }
+
   async connect(domains: readonly AuthorizationDomain[]): Promise<FeishuAuthorizationStatus> {
     const key = authorizationDomainKey(domains);
     const { stop, connects } = this.#generation;

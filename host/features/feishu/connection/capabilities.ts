@@ -10,6 +10,7 @@ export type FeishuCapability = keyof typeof REQUIRED_SCOPES;
 const AUTH_DOMAINS: Record<FeishuCapability, AuthorizationDomain[]> = {
   calendar: ["calendar"],
   tasks: ["task"],
+  task_changes: ["task"],
   document_search: ["docs"],
   document_read: ["docs"],
   document_create: ["docs"],
@@ -28,18 +29,23 @@ export interface BrokerDependencies {
 /** Asks the user for a feature's permissions when it is first used. */
 export class FeishuCapabilityBroker {
   readonly #dependencies: BrokerDependencies;
-  readonly #checks = new SingleFlight<void, string>();
+  readonly #checks = new SingleFlight<boolean, string>();
+  readonly #authorizations = new SingleFlight<void, string>();
 
   constructor(dependencies: BrokerDependencies) {
     this.#dependencies = dependencies;
   }
 
-  ensure(capabilities: readonly FeishuCapability[]): Promise<void> {
+  /** The check may have to download the client first. For a caller who has given up by then no page opens. */
+  async ensure(capabilities: readonly FeishuCapability[], signal: AbortSignal): Promise<void> {
     const { readScopes, authorizeDomains } = this.#dependencies;
-    return this.#checks.run([...new Set(capabilities)].sort().join(","), async () => {
-      if (areGranted(capabilities, await readScopes())) return;
+    const key = [...new Set(capabilities)].sort().join(",");
+    const areThere = async () => areGranted(capabilities, await readScopes());
+    if (await this.#checks.run(key, areThere)) return;
+    signal.throwIfAborted();
+    await this.#authorizations.run(key, async () => {
       await authorizeDomains(capabilities.flatMap((capability) => AUTH_DOMAINS[capability]));
-      if (!areGranted(capabilities, await readScopes())) throw new FeishuConnectorError("FEISHU_PERMISSION_REQUIRED");
+      if (!(await areThere())) throw new FeishuConnectorError("FEISHU_PERMISSION_REQUIRED");
     });
   }
 }

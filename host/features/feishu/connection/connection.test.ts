@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { newTask, PRACTICE_USER } from "../../../../dev/feishu/company.ts";
@@ -110,6 +110,34 @@ test("a company that withholds a permission keeps nobody from connecting, and th
   expect(browser.opened).toHaveLength(pageCount + 1);
 });
 
+test("a company that allows tasks only to be read keeps edits waiting for the permission, and says so", async () => {
+  const { host, feishu, user, connect, refresh, edit, item, today, callsOf } = await openFeishuAgenda();
+  feishu.behaviour.withheldScopes = ["task:task:write"];
+  const readOnly = { error: { messageKey: "agenda.writePermissionMissing" } };
+  expect(await connect()).toMatchObject({ state: "connected", ...readOnly });
+  expect(await refresh()).toMatchObject({ changedCount: 2 });
+  await edit(await item("纪要"), { title: "新纪要" });
+  await refresh();
+  expect((await today()).sourceHealth).toMatchObject([{ error: null }, { syncState: "pending_push", ...readOnly }]);
+  expect(callsOf("task tasks patch")).toEqual([]);
+  await expect(connect()).rejects.toThrow("agenda.permissionMissing");
+
+  feishu.behaviour.withheldScopes = [];
+  expect(await connect()).toMatchObject({ error: null });
+  await refresh();
+  expect(user.tasks[1]!.summary).toBe("新纪要");
+  expect(await host.getAgendaConnections()).toMatchObject([{ error: null }, { error: null }]);
+});
+
+test("where a company allows neither calendar nor tasks, the login still serves documents", async () => {
+  const { host, feishu, connect } = await openFeishuAgenda();
+  expect(await host.hasFeishuLogin()).toBe(false);
+  feishu.behaviour.withheldScopes = ["calendar:calendar:read", "task:task:read", "task:task:write"];
+  await expect(connect()).rejects.toThrow("agenda.permissionMissing");
+  expect([await host.getAgendaConnections(), await host.hasFeishuLogin()]).toEqual([[], true]);
+  expect((await host.feishuWorkspaceConnector!.fetchDocument(plan, signal)).title).toContain("项目计划");
+});
+
 test("when the login runs out, the application's own tasks aren't taken for the user's, and connecting is offered", async () => {
   const { host, feishu, connect, refresh, start, today } = await openFeishuAgenda();
   await connect();
@@ -144,6 +172,42 @@ test("a connect that waits for the browser can be cancelled", async () => {
   await eventually(() => expect(() => process.kill(pid, 0)).toThrow());
   browser.approves = true;
   expect(await connect()).toMatchObject({ state: "connected" });
+});
+
+test("whatever is cancelled while the client is still being installed opens no page later", async () => {
+  const { host, folder, feishu, browser, options, connect, start } = await openFeishuAgenda();
+  const cancelled = expect(connect()).rejects.toThrow("agenda.authorizationFailed");
+  await host.cancelFeishuAuthorization();
+  await cancelled;
+  expect(browser.opened).toEqual([]);
+
+  feishu.behaviour.withheldScopes = ["calendar:calendar.event:read"];
+  await connect();
+  const { length: pageCount } = browser.opened;
+  rmSync(join(folder, "runtimes"), { recursive: true });
+  const { settingsOf } = options.standIns;
+  const download = Promise.withResolvers<void>();
+  const asked = vi.fn();
+  options.standIns.settingsOf = () => {
+    asked();
+    return download.promise.then(settingsOf);
+  };
+  const next = start().host;
+  const stopped = new AbortController();
+  const attempts = [
+    next.connectAgendaSource({ source: "feishu_calendar" }),
+    next.feishuWorkspaceConnector!.fetchDocument(plan, stopped.signal),
+  ].map((attempt) => expect(attempt).rejects.toThrow());
+  await eventually(() => expect(asked).toHaveBeenCalled());
+  await next.cancelFeishuAuthorization();
+  stopped.abort();
+  await Promise.all(attempts);
+  download.resolve();
+  // The next check of the account comes after whatever the two have left behind.
+  expect(await next.refreshAgendaSource({ source: "feishu_task", accountId: PRACTICE_USER })).toMatchObject({
+    changedCount: 2,
+  });
+  expect(browser.opened).toHaveLength(pageCount);
 });
 
 test("quitting ends a waiting authorization, whose sealed attempt doesn't block the next start", async () => {

@@ -109,15 +109,16 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
       await reopenWaitingPage();
       return connectDomains(domains);
     },
-    /** Ends an authorization that waits for the user. A connected account stays so. */
+    /** Ends an authorization that waits for the user, or is being prepared. A connected account stays so. */
     cancelAuthorization: () => coordinator.disconnect(),
+    authorizationCancelled: () => coordinator.cancelled,
     async disconnect(): Promise<void> {
       await Promise.all([coordinator.disconnect(), lastConnection.write(null)]);
       report(null);
     },
-    async ensureCapabilities(capabilities: FeishuCapability[]): Promise<void> {
+    async ensureCapabilities(capabilities: FeishuCapability[], signal: AbortSignal): Promise<void> {
       await reopenWaitingPage();
-      await broker.ensure(capabilities);
+      await broker.ensure(capabilities, signal);
     },
   };
 }

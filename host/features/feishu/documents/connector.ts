@@ -62,7 +62,7 @@ export function createFeishuWorkspaceConnector({ runtime, vaultDir, now, followC
   async function runnerFor(capabilities: FeishuCapability[], signal: AbortSignal) {
     signal.throwIfAborted();
     const stopFollowing = followConsent();
-    await waitForAbortableProvider(runtime.ensureCapabilities(capabilities), signal).finally(stopFollowing);
+    await waitForAbortableProvider(runtime.ensureCapabilities(capabilities, signal), signal).finally(stopFollowing);
     signal.throwIfAborted();
     return runtime.runner.until(signal);
   }

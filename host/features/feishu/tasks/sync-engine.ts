@@ -32,21 +32,21 @@ export class LarkTaskSyncEngine {
   }
 
   /** Pulls, then pushes. Returns the number of tasks that Feishu has changed. Callers share a running sync. */
-  sync(): Promise<number> {
+  sync(maySend: boolean): Promise<number> {
     // The caller may have saved an edit that the running push no longer sees.
     this.#needsAnotherRound ||= this.#hasListedPushes;
-    this.#running ??= this.#runRounds();
+    this.#running ??= this.#runRounds(maySend);
     return this.#running;
   }
 
-  async #runRounds(): Promise<number> {
+  async #runRounds(maySend: boolean): Promise<number> {
     let applied = 0;
     try {
       do {
         this.#needsAnotherRound = this.#hasListedPushes = false;
-        applied += await this.#pull();
+        applied += await this.#pull(maySend);
         this.#hasListedPushes = true;
-        await this.#push(await this.#listPending());
+        if (maySend) await this.#push(await this.#listPending());
       } while (this.#needsAnotherRound);
       return applied;
     } finally {
@@ -55,10 +55,10 @@ export class LarkTaskSyncEngine {
     }
   }
 
-  async #pull(): Promise<number> {
+  async #pull(maySend: boolean): Promise<number> {
     const { tasks, issues } = await this.#adapter.pull([MY_TASKS]);
     issues.forEach(this.#onSkipped);
-    const unsettledTitles = await this.#settleCreations(tasks);
+    const unsettledTitles = await this.#settleCreations(tasks, maySend);
     const applyNews = async (task: AgendaRemoteTaskChange) => {
       const item = await this.#itemOf(task);
       if (!item && unsettledTitles.has(task.title)) return false;
@@ -74,13 +74,13 @@ export class LarkTaskSyncEngine {
    * A new task may be one that was created from here and whose answer was lost. Repeating that creation links it to its
    * item, before it could be taken in as a second one. Returns the titles of the creations that are still in doubt.
    */
-  async #settleCreations(tasks: AgendaRemoteTaskChange[]): Promise<Set<string | null>> {
+  async #settleCreations(tasks: AgendaRemoteTaskChange[], maySend: boolean): Promise<Set<string | null>> {
     const listCreations = async () => (await this.#listPending()).filter(isCreation);
     const creations = await listCreations();
     if (creations.length === 0) return new Set();
     const items = await this.#repository.asOneChange(() => mapInSlices(tasks, (task) => this.#itemOf(task)));
     if (items.every(Boolean)) return new Set();
-    await this.#push(creations);
+    if (maySend) await this.#push(creations);
     return new Set((await listCreations()).map(({ remoteMutation }) => remoteMutation.title));
   }
 

@@ -30,6 +30,9 @@ export function feishuPhase(state: TabState): FeishuPhase {
   return connectionFor(state.connections, "feishu_task")?.state === "offline" ? "offline" : "idle";
 }
 
+/** The login is there, and the company allows it nothing new. */
+const isWithheld = (error: unknown) => error instanceof Error && error.message.includes("agenda.permissionMissing");
+
 /** While an authorization waits in the browser this only checks, and starts no second one. */
 export async function connectFeishu(
   { state, options: { api }, run }: ConnectorsTab,
@@ -45,9 +48,8 @@ export async function connectFeishu(
       const connections = await api.agendaGetConnections();
       if (confirmedFeishuConnection(connections)) return { connections, feishuAttempt: "idle" };
       return { connections, feishuAttempt: isAuthorizing(connections) ? "waiting" : "failed" };
-    } catch {
-      // The dialog has one text for every failure.
-      return { feishuAttempt: confirmedFeishuConnection(state.connections) ? "withheld" : "failed" };
+    } catch (error) {
+      return { feishuAttempt: isWithheld(error) ? "withheld" : "failed" };
     }
   });
 }

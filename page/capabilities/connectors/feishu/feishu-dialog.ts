@@ -1,5 +1,10 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { connectionFor, type FeishuSource, lacksPermission } from "../../../../shared/agenda/source-connection.ts";
+import {
+  connectionFor,
+  type FeishuSource,
+  isReadOnly,
+  lacksPermission,
+} from "../../../../shared/agenda/source-connection.ts";
 import {
   actionButton,
   connectionRow,
@@ -50,12 +55,17 @@ export function renderFeishuModal(tab: ConnectorsTab): TemplateResult {
   });
   return html`${dialogHead("feishu", account ? common("feishu") : t("connectTitle"), t("purpose"))}
     <div class="actions centered" data-feishu-phase=${phase}>
-      ${actionButton("connect-feishu", t(`button.${phase}`), () => connectFeishu(tab), {
-        kind: "primary",
-        glyph: phase === "connected" ? "check" : "link",
-        busy: phase === "connecting",
-        disabled: state.busy || account !== undefined,
-      })}
+      ${actionButton(
+        "connect-feishu",
+        t(`button.${phase === "withheld" && !account ? "failed" : phase}`),
+        () => connectFeishu(tab),
+        {
+          kind: "primary",
+          glyph: phase === "connected" ? "check" : "link",
+          busy: phase === "connecting",
+          disabled: state.busy || account !== undefined,
+        },
+      )}
     </div>
     ${statusLine(phase, account?.accountLabel || t("account"))}
     ${exampleList(
@@ -82,7 +92,7 @@ function sourceRow(tab: ConnectorsTab, source: FeishuSource): TemplateResult {
     const authorize = () => connectFeishu(tab, source);
     return connectionRow(
       t(source),
-      t("source.notPermitted"),
+      t(isReadOnly(connection) ? "source.readOnly" : "source.notPermitted"),
       actionButton("authorize-feishu", t("authorize"), authorize, { kind: "small", disabled: state.busy }),
     );
   }

@@ -65,6 +65,7 @@ export const t = defineTexts({
   documents: { "zh-CN": "文档与知识库", "en-US": "Documents and knowledge" },
   whenNeeded: { "zh-CN": "按需授权", "en-US": "Authorized when needed" },
   "source.notPermitted": { "zh-CN": "没有权限", "en-US": "Not allowed" },
+  "source.readOnly": { "zh-CN": "只读", "en-US": "Read-only" },
   authorize: { "zh-CN": "授权", "en-US": "Allow" },
   "source.connected": { "zh-CN": "已连接", "en-US": "{source} connected" },
   "source.error": { "zh-CN": "需要处理", "en-US": "Connection needs attention" },

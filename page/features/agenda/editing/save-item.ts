@@ -1,4 +1,5 @@
 import { type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
+import { isReadOnly } from "../../../../shared/agenda/source-connection.ts";
 import { focusTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import type { Agenda } from "../agenda.ts";
 import { type AgendaEditorFields, patchFromFields, TIME_FIELDS } from "../model/editor-fields.ts";
@@ -82,7 +83,7 @@ async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () =>
 
   const item = await readAfterSync(agenda, written);
   const isKeptLocally = isRemote && !(item.source === "feishu_task" && item.syncState === "synced");
-  if (isKeptLocally) state.error = whyNotSynced(item);
+  if (isKeptLocally) state.error = whyNotSynced(agenda, item);
   if (!isCurrent()) return;
   state.editor = withTyped(editorOf(agenda, item, isKeptLocally ? "keptLocally" : null), editor.draft, draft);
 }
@@ -91,9 +92,10 @@ async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () =>
 const withTyped = (renewed: AgendaEditorState, typed: AgendaEditorFields, draft: AgendaEditorFields) =>
   typed === draft ? renewed : { ...renewed, draft: typed };
 
-function whyNotSynced({ source, syncState }: AgendaItem): string {
+function whyNotSynced({ controller }: Agenda, { source, syncState }: AgendaItem): string {
   if (syncState === "conflict") return t("inConflict");
   if (syncState === "remote_deleted") return t("deletedInFeishu");
+  if (controller.connections.some(isReadOnly)) return t("readOnlyTasks");
   return source === "local" ? t("notPromoted") : editorText("keptLocally");
 }
 

@@ -1,7 +1,11 @@
 // How the outside sources are doing: their buttons in the head, and the notices under the view.
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
-import { type AgendaSourceConnection, lacksPermission } from "../../../../shared/agenda/source-connection.ts";
+import {
+  type AgendaSourceConnection,
+  isReadOnly,
+  lacksPermission,
+} from "../../../../shared/agenda/source-connection.ts";
 import { type AgendaSourceHealth, UNSETTLED_STATES } from "../../../../shared/agenda/source-state.ts";
 import { wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
 import { icon } from "../../../controls/icon.ts";
@@ -10,6 +14,7 @@ import { isWecomRecord } from "../model/controller.ts";
 import { sourceLabel } from "../model/entries.ts";
 import { aggregateConnections } from "../sheets/connections.ts";
 import { iconButton } from "../sheets/sheet.ts";
+import { t as common } from "../texts.ts";
 import { listOf } from "../views/labels.ts";
 import type { AgendaAction } from "./action-names.ts";
 
@@ -92,13 +97,17 @@ const isStale = ({ stale, syncState }: AgendaSourceHealth) => stale || syncState
 const healthNotice = (text: string) => html`<p class="agenda-notice" role="status">${icon("alert-circle")}${text}</p>`;
 
 export function renderFeishuHealth({ sourceHealth }: AgendaSnapshot): unknown {
-  const failing = sourceHealth.filter((health) => !isWecomRecord(health) && health.error);
+  const failing = sourceHealth.filter((health) => !isWecomRecord(health) && health.error && !isQuietlyReadOnly(health));
   if (failing.some(({ connectionState }) => connectionState === "offline")) return healthNotice(t("feishuUnreachable"));
   return failing.map((health) => {
+    if (isReadOnly(health)) return healthNotice(common("readOnlyTasks"));
     const source = sourceLabel(health.source === "feishu_task" ? "feishu-task" : "feishu-calendar");
     return healthNotice(t(noticeOf(health), { source }));
   });
 }
+
+/** A missing permission to change tasks matters once a change waits for it. */
+const isQuietlyReadOnly = (health: AgendaSourceHealth) => isReadOnly(health) && health.syncState !== "pending_push";
 
 function noticeOf(health: AgendaSourceHealth) {
   if (lacksPermission(health)) return "notPermitted";

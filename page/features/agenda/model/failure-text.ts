@@ -50,7 +50,7 @@ const rules = [
   [/agenda[._]source_?offline|fetch failed|network/i, "offline"],
   [/agenda[._]source_?policy_?denied|profile account/i, "otherAccount"],
   [/agenda[._]provider_?schema_?invalid/i, "unreadable"],
-  [/agenda\.permissionmissing/i, "notPermitted"],
+  [/agenda\.(?:write)?permissionmissing/i, "notPermitted"],
   [/agenda\.(connection|authorization)failed|agenda[._]source_?disconnected/i, "unauthorized"],
   [/agenda_revision_conflict/i, "changedElsewhere"],
 ] as const;

@@ -4,6 +4,7 @@ import {
   type AgendaSourceConnection,
   type FeishuSource,
   isBound,
+  isReadOnly,
   lacksPermission,
 } from "../../../../shared/agenda/source-connection.ts";
 import type { AgendaSourceHealth } from "../../../../shared/agenda/source-state.ts";
@@ -53,6 +54,7 @@ const t = defineTexts({
   reconnect: { "zh-CN": "重新连接", "en-US": "Reconnect" },
   addPermission: { "zh-CN": "补充授权", "en-US": "Add permissions" },
   notPermitted: { "zh-CN": "未授权", "en-US": "Not allowed" },
+  readOnly: { "zh-CN": "只读", "en-US": "Read-only" },
   cancel: { "zh-CN": "取消连接", "en-US": "Cancel" },
   noClient: noFeishuClientText,
   connecting: { "zh-CN": "连接中", "en-US": "Connecting" },
@@ -121,7 +123,7 @@ const cancelButton = () => actionButton("source-cancel", t("cancel"));
 
 function healthBadge(health: AgendaSourceHealth | undefined): TemplateResult {
   if (!health) return statusBadge(t("neverSynced"));
-  if (lacksPermission(health)) return statusBadge(t("notPermitted"), "warning");
+  if (lacksPermission(health)) return statusBadge(t(isReadOnly(health) ? "readOnly" : "notPermitted"), "warning");
   const { connectionState, syncState, stale, lastSuccessfulSyncAt: syncedAt } = health;
   if (connectionState === "error" || syncState === "error") return statusBadge(t("failed"), "error");
   if (connectionState === "offline") return statusBadge(t("offline"), "warning");
