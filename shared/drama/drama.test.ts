@@ -18,7 +18,7 @@ const attemptOf = (
 });
 
 test("only shots without a fitting video are paid for, and a retry takes them as they were approved", () => {
-  const ids = ["new", "failed", "running", "done", "edited", "reviewed", "subtitled"];
+  const ids = ["new", "failed", "running", "done", "edited", "reviewed", "subtitled", "back"];
   const unsent = { subtitle: "后来改的字幕", mode: undefined, channel: "cinematic", referenceBindings: [] };
   const approved = ids.map((id) => shotOf(id));
   const project = {
@@ -31,6 +31,9 @@ test("only shots without a fitting video are paid for, and a retry takes them as
       attemptOf("edited", "succeeded", approved[4]),
       attemptOf("reviewed", "succeeded", shotOf("reviewed", { reviewReason: "设定已更新" })),
       attemptOf("subtitled", "succeeded", shotOf("subtitled", unsent)),
+      // Changed, generated again, and changed back.
+      attemptOf("back", "succeeded", shotOf("back")),
+      attemptOf("back", "succeeded", shotOf("back", { prompt: "anders" })),
     ],
   };
   expect(shotsToGenerate(project).map(({ id }) => id)).toEqual(["new", "failed", "edited"]);

@@ -1,5 +1,5 @@
 import type { DramaGenerationAttempt, DramaProjectDocument, DramaShot } from "./project-records.ts";
-import { dramaRatio, latestAttempt, shotsOfEpisode } from "./reading-rules.ts";
+import { dramaRatio, shotsOfEpisode } from "./reading-rules.ts";
 import { sameShot, sameShots } from "./same-shot.ts";
 
 type Project = Readonly<Pick<DramaProjectDocument, "episodes" | "shots" | "generationAttempts" | "quickProduction">>;
@@ -9,9 +9,8 @@ type Project = Readonly<Pick<DramaProjectDocument, "episodes" | "shots" | "gener
  * exactly these. A retry takes the shots as they were approved, whatever the user has edited since.
  */
 export function shotsToGenerate(project: Project, retry = false): DramaShot[] {
-  const shots = quickShots(project);
-  if (!retry) return shots.filter((shot) => needsVideo(shot, latestAttempt(project, shot.id)));
-  const approved = project.quickProduction?.snapshot.shots ?? shots;
+  const approved = (retry && project.quickProduction?.snapshot.shots) || quickShots(project);
+  // Any of its videos will do: a text that the user has gone back to is paid for already.
   return approved.filter((shot) => !project.generationAttempts.some((attempt) => serves(attempt, shot)));
 }
 
@@ -25,14 +24,8 @@ export function isQuickFilmEdited(project: Project & Readonly<Pick<DramaProjectD
 export const quickShots = (project: Readonly<Pick<DramaProjectDocument, "episodes" | "shots">>): DramaShot[] =>
   project.episodes[0] ? shotsOfEpisode(project, project.episodes[0]) : [];
 
-function needsVideo(shot: DramaShot, latest: DramaGenerationAttempt | undefined): boolean {
-  if (!latest || latest.status === "failed" || latest.status === "cancelled") return true;
-  return latest.status === "succeeded" && !isOrderOf(latest, shot);
-}
-
-const serves = (attempt: DramaGenerationAttempt, shot: DramaShot) =>
-  attempt.shotId === shot.id && ["succeeded", "queued", "running"].includes(attempt.status) && isOrderOf(attempt, shot);
-
 /** Older attempts don't tell what they were made from; they count as made from the shot. */
-const isOrderOf = ({ submittedShot }: DramaGenerationAttempt, shot: DramaShot) =>
-  !submittedShot || sameShot(submittedShot, shot);
+const serves = ({ shotId, status, submittedShot }: DramaGenerationAttempt, shot: DramaShot) =>
+  shotId === shot.id &&
+  ["succeeded", "queued", "running"].includes(status) &&
+  (!submittedShot || sameShot(submittedShot, shot));
