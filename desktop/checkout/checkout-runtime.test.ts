@@ -110,8 +110,11 @@ test("a file is saved where its name says, with its ending, and replaces another
 }, () => {
   expect(outcomeOf("save-dialog.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")))).toEqual({
     new: ["/new.html", ""],
+    unfiltered: ["/unfiltered.html", ""],
     "/other/far.html": ["/other/far.html", ""],
-    other: ["/other/inside.html", ""],
+    other: ["/other/draft.html", ""],
     there: ["/there.html", "“there.html”已存在，要替换它吗？"],
+    "there.html": ["/there.html", "“there.html”已存在，要替换它吗？"],
+    "./there": ["/there.html", ""],
   });
 });

@@ -20,14 +20,31 @@ await Promise.all([
 const dialog = page.frameLocator(".desktop-dialog iframe");
 const confirm = dialog.locator("button.first");
 const outcomes: Record<string, unknown> = {};
-for (const name of ["new", join(folder, "other", "far.html"), "other", "there"]) {
-  const filters = [{ name: "Page", extensions: ["html", "htm"] }];
-  const saved = desktop.dialogs.save({ title: "Save", startPath: join(folder, "draft.html"), filters });
-  await dialog.getByRole("textbox").last().fill(name);
-  // Neither a folder nor a file that exists is taken by the first press, nor by a double click.
-  await confirm.dblclick({ noWaitAfter: true }).catch(() => {});
-  const asked = name === "there" ? await dialog.getByRole("alert").filter({ hasText: "there" }).textContent() : "";
-  if (name === "other") await dialog.getByRole("textbox").last().fill("inside");
+const pressEnterTwice = (field: HTMLElement | SVGElement) => {
+  for (let press = 0; press < 2; press += 1) field.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter" }));
+};
+for (const name of [
+  "new",
+  "unfiltered",
+  join(folder, "other", "far.html"),
+  "other",
+  "there",
+  "there.html",
+  "./there",
+]) {
+  const filters = name === "unfiltered" ? [] : [{ name: "Page", extensions: ["html", "htm"] }];
+  const startPath = join(folder, "draft.html");
+  const saved = desktop.dialogs.save({ title: "Save", startPath, filters, neverReplaces: name === "./there" });
+  const field = dialog.getByRole("textbox").last();
+  await field.fill(name);
+  // Neither a folder nor a file that exists is taken by the first press, nor by a double one.
+  if (name === "there.html") await field.evaluate(pressEnterTwice);
+  else await confirm.dblclick({ noWaitAfter: true }).catch(() => {});
+  const asked = name.startsWith("there")
+    ? await dialog.getByRole("alert").filter({ hasText: "there" }).textContent()
+    : "";
+  // The folder is shown, and the suggested name stands there again.
+  while (name === "other" && (await field.inputValue()) === name);
   if (name === "other" || asked) await confirm.click({ noWaitAfter: true });
   outcomes[name.replace(folder, "")] = [(await saved)?.replace(folder, ""), asked];
 }

@@ -17,6 +17,8 @@ export interface SaveDialogOptions {
   buttonLabel?: string;
   startPath?: string;
   filters?: readonly FileFilter[];
+  /** The caller saves under a free name beside a file that exists, so there is nothing to ask. */
+  neverReplaces?: boolean;
 }
 
 export interface QuestionDialogOptions {

@@ -17,6 +17,7 @@ interface FolderQuestion {
   filters: readonly FileFilter[];
   startFolder: string;
   fileName: string;
+  neverReplaces?: boolean;
 }
 
 interface ButtonQuestion {
@@ -91,6 +92,7 @@ export function createDialogs(currentPage: () => Page | undefined) {
           filters: options.filters ?? [],
           startFolder: hasName ? dirname(startPath) : startPath,
           fileName: hasName ? startPath.slice(dirname(startPath).length).replace(/^[\\/]/, "") : "",
+          neverReplaces: options.neverReplaces,
         },
         [],
       );
@@ -149,13 +151,17 @@ const typedPath = (text: string, folder = homedir()): string => {
 };
 
 /** Where a name leads to, with the ending that its kind of file needs. */
-async function saveTarget(folder: string, name: string, { filters }: FolderQuestion) {
+async function saveTarget(folder: string, name: string, question: FolderQuestion) {
+  const { filters, fileName, neverReplaces } = question;
   const typed = typedPath(name, folder);
   if (await isFolder(typed)) return { folder: typed };
   const endings = filters.flatMap(({ extensions }) => extensions);
-  const path = isWanted(typed, new Set(endings)) ? typed : `${typed}.${endings[0]}`;
+  const [usual] = endings;
+  const hasEnding = usual ? isWanted(typed, new Set(endings)) : extname(typed) !== "";
+  const path = hasEnding ? typed : typed + (usual ? `.${usual}` : extname(fileName));
+  if (await isFolder(path)) return { folder: path };
   if (!(await isFolder(dirname(path)))) return { failure: "missing" };
-  return { path, exists: existsSync(path), name: basename(path) };
+  return { path, exists: !neverReplaces && existsSync(path), name: basename(path) };
 }
 
 const isFolder = (path: string): Promise<boolean> =>

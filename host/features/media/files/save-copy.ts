@@ -41,6 +41,7 @@ export async function savePromptCorvantaImageFile(
     title: TITLES.image[language],
     startPath: join(downloadsPath, basename(suggestedName)),
     filters: [{ name: "Images", extensions: IMAGE_EXTENSIONS }],
+    neverReplaces: true,
   });
   if (!chosen) return CANCELLED;
   return { filePath: await copyFileExclusively(sourcePath, chosen, copyFile, "image"), cancelled: false };
@@ -56,6 +57,7 @@ export async function savePromptCorvantaVideoFile(
     title: TITLES.video[language],
     startPath: join(downloadsPath, `${parse(suggestedName).name || "prompt-corvanta-video"}.mp4`),
     filters: [{ name: "MP4 Video", extensions: ["mp4"] }],
+    neverReplaces: true,
   });
   if (!chosen) return CANCELLED;
   const destination = extensionOf(chosen) === "mp4" ? chosen : `${chosen}.mp4`;
