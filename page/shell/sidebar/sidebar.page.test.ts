@@ -51,6 +51,13 @@ const rows = () => [...document.querySelectorAll<HTMLElement>(".thread-row")].ma
 const row = (id: string) => document.querySelector<HTMLElement>(`[data-thread-id="${id}"] > .row-main`)!;
 const control = (name: string) => document.querySelector<HTMLElement>(`[data-control="${name}"]`)!;
 
+test("what waits in a studio to be sent has no row until something is said in its thread", () => {
+  const draft = { lifecycleState: "draft" } as const;
+  const ids = ["prompt-corvanta-draft-a", "prompt-corvanta-video-draft-b", "prompt-corvanta-draft-c", "d"];
+  show(ids.map((id, index) => recentSession(id, { ...draft, lastPrompt: index === 2 ? "A cat" : "" })));
+  expect(rows()).toEqual(ids.slice(2));
+});
+
 test("a workspace lists its first threads, all of them on demand, and the first ones again once it was folded", () => {
   expect(rows()).toHaveLength(5);
   control("show-more").click();

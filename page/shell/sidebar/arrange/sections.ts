@@ -1,6 +1,8 @@
+import { draftSessionId } from "../../../../shared/media/revision/identity.ts";
 import { workspaceKey } from "../../../../shared/paths.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { ProjectSummary } from "../../../../shared/workspace/workspace-context.ts";
+import { isViewedSession } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { projectMeta } from "../marks-store.ts";
 import { sidebarProjects } from "./projects.ts";
@@ -25,7 +27,8 @@ export interface SidebarSections {
 export function sidebarSections(): SidebarSections {
   const { recentSessions = [], defaultWorkspacePath = "" } = state.bootstrap ?? {};
   const defaultKey = workspaceKey(defaultWorkspacePath);
-  const threads = isSearching() ? threadsThatMatch(recentSessions) : recentSessions;
+  const listed = recentSessions.filter((thread) => !isStudioDraft(thread) || isViewedSession(thread.id));
+  const threads = isSearching() ? threadsThatMatch(listed) : listed;
   const byWorkspace = Map.groupBy(threads, ({ workspacePath }) => workspaceKey(workspacePath) || defaultKey);
   const group = (project: ProjectSummary, isRecent = false): WorkspaceGroup => ({
     project,
@@ -41,6 +44,13 @@ export function sidebarSections(): SidebarSections {
     recent: group({ name: "", path: defaultWorkspacePath }, true),
   };
 }
+
+/** What waits in a studio to be sent comes back there by itself. Its thread is empty until something is said in it. */
+const isStudioDraft = ({ id, lastPrompt, isNamed, lifecycleState }: RecentSessionSummary): boolean =>
+  (["image", "video"] as const).some((kind) => id.startsWith(draftSessionId(kind, ""))) &&
+  !lastPrompt &&
+  !isNamed &&
+  lifecycleState === "draft";
 
 /** In the order in which the list shows them. */
 export const matchingThreadSessions = ({ pinned, projects, recent } = sidebarSections()): RecentSessionSummary[] =>
