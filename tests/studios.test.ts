@@ -72,7 +72,12 @@ test("a refused prompt says why, and can be changed and sent again", async () =>
   await confirm().click();
   const card = page.locator(".task-card");
   await card.getByText("未成功").waitFor();
-  await card.getByRole("alert").waitFor();
+  await results().getByText("请求过于频繁").waitFor();
+  // Said once, also where the result is out of sight.
+  expect(await card.getByRole("alert").count()).toBe(0);
+  await page.getByRole("tab", { name: "历史记录" }).click();
+  await card.getByRole("alert").getByText("请求过于频繁").waitFor();
+  await page.getByRole("tab", { name: "本次结果" }).click();
 
   await prompts().click();
   await page.keyboard.press("End");

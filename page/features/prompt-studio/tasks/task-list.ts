@@ -70,10 +70,19 @@ function card(studio: ImageStudio, task: ImageTask, position: number): TemplateR
             }),
       ],
       field: promptFieldOf(studio, id).place,
-      error:
-        status === "failed" && errorMessage ? failureInLanguage(promptCorvantaFailureText(errorMessage)) : undefined,
+      error: status === "failed" && errorMessage ? failureToTell(studio, errorMessage) : undefined,
     })}
   </article>`;
+}
+
+/** Nothing while the result of the order says the same beside the way on. */
+function failureToTell({ panelState }: ImageStudio, errorMessage: string): string | undefined {
+  const { history, results } = panelState.creator;
+  const failure = promptCorvantaFailureText(errorMessage);
+  const isTold = results.some(
+    ({ status, error }) => status === "failed" && promptCorvantaFailureText(error ?? "") === failure,
+  );
+  return isTold && history.view !== "history" ? undefined : failureInLanguage(failure);
 }
 
 /** A prompt field selects its task by taking the focus, and the buttons do their own. */
