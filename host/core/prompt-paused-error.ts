@@ -9,11 +9,20 @@ export class PromptExecutionPausedError extends Error {
   readonly safeRestartPrompt: boolean;
   /** What the user is told. */
   readonly failure: TurnFailure | undefined;
+  /** What the turn can show of its work until it is resumed. */
+  readonly findings: string | null;
 
-  constructor(pauseReason: PromptPauseReason, message: string, safeRestartPrompt = false, failure?: TurnFailure) {
+  constructor(
+    pauseReason: PromptPauseReason,
+    message: string,
+    safeRestartPrompt = false,
+    failure?: TurnFailure,
+    findings: string | null = null,
+  ) {
     super(message);
     this.pauseReason = pauseReason;
     this.safeRestartPrompt = safeRestartPrompt;
     this.failure = failure;
+    this.findings = findings;
   }
 }

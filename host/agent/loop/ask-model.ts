@@ -10,6 +10,7 @@ import type { Turn } from "../turn/turn-record.ts";
 import { checkpointRequest } from "./loop-checkpoints.ts";
 import type { LoopingTurn } from "./loop-state.ts";
 import type { LoopRequest } from "./loop-step.ts";
+import { summarizeWebFindings } from "./web-findings.ts";
 
 /** A model call of the turn, streamed into its thread as the answer. */
 export function askModel(
@@ -60,6 +61,7 @@ export async function requestToolLoopContinuation(
       `Provider continuation was interrupted. ${retained}`,
       false,
       { code: "interrupted", reason: errorMessage(error) },
+      summarizeWebFindings(turn),
     );
   });
   // The model may have to read again what the summary left out.
@@ -72,6 +74,7 @@ export async function requestToolLoopContinuation(
     `Provider continuation failed. ${retained}`,
     false,
     reply.failure,
+    summarizeWebFindings(turn),
   );
 }
 

@@ -11,7 +11,8 @@ import { settleCutAnswer } from "./cut-replies.ts";
 import { maxInformationalToolLoops } from "./limits.ts";
 import type { LoopingTurn } from "./loop-state.ts";
 import { type LoopStep, settleAsFailed, tellModel } from "./loop-step.ts";
-import { summaryOf } from "./summaries.ts";
+import { demandSummary, summaryOf } from "./summaries.ts";
+import { askAgainAboutSources } from "./web-findings.ts";
 
 const mostPageRepairs = 2;
 
@@ -24,7 +25,10 @@ export async function checkAnswer(
   if (!isModelReply(reply)) return { next: "settle", answer: { reply } };
   if (reply.earlyEnd) return settleCutAnswer(host, turn, reply, reply.earlyEnd);
   if (reply.hasUnknownCall) return settleAsFailed(host, reply, { code: "calls_as_text" });
-  const again = forceFinalAnswer(host, turn, reply) ?? appendToolLoopContinuationNudge(host, turn, reply);
+  const again =
+    forceFinalAnswer(host, turn, reply) ??
+    askAgainAboutSources(turn, reply.content) ??
+    appendToolLoopContinuationNudge(host, turn, reply);
   return again ?? checkDeliveredPages(host, turn, reply);
 }
 
@@ -57,10 +61,9 @@ export function forceFinalAnswer(
     };
     return { next: "ask", request: { position: "final", continuation } };
   }
-  const summary = summaryOf(turn);
-  const title = summary?.budgetTitle ?? "Tool budget reached - composing final answer";
+  const title = summaryOf(turn)?.budgetTitle ?? "Tool budget reached - composing final answer";
   host.pushRuntimeStep("provider", title, "The model was asked to answer from what it has gathered.", "active");
-  return tellModel(summary?.finalResults(reply.toolCalls ?? []) ?? [...toolResults, sayWhatIsLeft], "final");
+  return tellModel(demandSummary(turn, reply.toolCalls ?? []) ?? [...toolResults, sayWhatIsLeft], "final");
 }
 
 const sayWhatIsLeft = {

@@ -47,6 +47,7 @@ export interface LoopState {
   readonly correction: SideEffectCorrectionState;
   replayRounds: number;
   isOutlineDemanded: boolean;
+  isSearchShownAgain: boolean;
   /** The loop goes on after an action. */
   hasActed: boolean;
   htmlDelivery: ProviderContinuation["htmlDelivery"];
@@ -83,6 +84,7 @@ export function createLoopState(): LoopState {
     correction: createCorrectionState(),
     replayRounds: 0,
     isOutlineDemanded: false,
+    isSearchShownAgain: false,
     hasActed: false,
     htmlDelivery: undefined,
   };

@@ -29,6 +29,8 @@ export interface Answer {
   failure?: TurnFailure;
   /** What the turn failed to deliver, whatever the reply says. */
   shortfall?: string;
+  /** What the host can say itself where the model gave no answer. */
+  findings?: string | null;
 }
 
 type WikiSearches = readonly { call: ToolCallUse; result: ToolCallResult }[];
@@ -96,13 +98,13 @@ export function updatePanels(host: CorvantaBackendHost, { prompt, frame }: Turn,
 function answerMessage(
   host: CorvantaBackendHost,
   turn: Turn,
-  { reply, failure = reply.failure, shortfall }: Answer,
+  { reply, failure = reply.failure, shortfall, findings }: Answer,
   searches: WikiSearches,
 ): SessionMessage | null {
   const { executionHistory } = availableSession(host, turn.sessionId);
   const texts = [turn.prompt, ...executionHistory.map(({ command }) => command)];
   const grounded = isModelReply(reply) ? turn.evidenceLedger?.groundFinalContent(reply.content, texts) : undefined;
-  const content = grounded?.content ?? reply.content;
+  const content = findings ?? grounded?.content ?? reply.content;
   if (!content.trim()) return null;
 
   const notices: MessageBlock[] = [
@@ -120,7 +122,7 @@ function answerMessage(
     writtenTurnFiles(availableSession(host, turn.sessionId), turn.turnMessageId, null),
   );
   const message = createMessage("assistant", "Corvanta", content, blocks);
-  if (isModelReply(reply) || !failure) return withBlocks(message, notices);
+  if (isModelReply(reply) || !failure || findings) return withBlocks(message, notices);
   // The block of the failure says the same as the text, in the language of whoever reads it.
   return { ...message, blocks: [...notices, ...blocks.filter(({ kind }) => kind !== "markdown")] };
 }

@@ -8,6 +8,7 @@ import { outlineSoFar, withRest } from "../../permissions/reviews/cut-outline.ts
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { availableSession } from "../../sessions/state/live-session.ts";
 import type { LoopingTurn } from "../loop/loop-state.ts";
+import { summarizeWebFindings } from "../loop/web-findings.ts";
 import { failedCompletion, isModelReply } from "../model-call/model-call.ts";
 import { mustGenerateImage } from "../turn/first-reply.ts";
 import type { Turn } from "../turn/turn-record.ts";
@@ -25,7 +26,8 @@ export async function settleTurn(
   logImageCalls(host, turn, given.reply);
   if (lacksImageCall(host, turn, given.reply)) return settleMissingImage(host, turn, given.reply);
 
-  const answer = honestAnswer(host, turn, given);
+  const honest = honestAnswer(host, turn, given);
+  const answer = isModelReply(honest.reply) ? honest : { ...honest, findings: summarizeWebFindings(turn) };
   const { message } = recordAnswer(host, turn, answer, turn.loop.progress.wikiSearchEvidence);
   // After an action the outline already says what comes next.
   if (!turn.loop.hasActed)

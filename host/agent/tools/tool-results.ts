@@ -20,6 +20,9 @@ export function buildRunResultContent({ label, stdout, stderr, status, summary, 
   return withOutput(`${summary.startsWith(failed) ? "" : failed}${summary}${code}`, stdout, stderr, trimTerminalOutput);
 }
 
+/** What the call gave, without the words around it. */
+export const outputOf = ({ content }: ToolCallResult): string => content.replace(/^[^\n]*\n\nOutput:\n/, "");
+
 function withOutput(verdict: string, stdout: string, stderr: string, trim: typeof trimOutput): string {
   const lines = [verdict];
   if (stdout.trim()) lines.push("", "Output:", trim(stdout, MAX_OUTPUT_LENGTH));

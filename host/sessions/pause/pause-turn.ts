@@ -1,4 +1,4 @@
-import { failureBlock } from "../../../shared/session/message-block.ts";
+import { failureBlock, type MessageBlock } from "../../../shared/session/message-block.ts";
 import type { PromptPauseReason } from "../../../shared/session/queue/execution.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
@@ -66,7 +66,7 @@ export function pauseFor(
 export async function pauseTurn(
   host: CorvantaBackendHost,
   { sessionId, submissionId, operationId }: Omit<SessionOperation, "frozenRoute">,
-  { pauseReason, message, safeRestartPrompt, failure }: PromptExecutionPausedError,
+  { pauseReason, message, safeRestartPrompt, failure, findings }: PromptExecutionPausedError,
 ): Promise<SessionResponse> {
   // A turn that has put its question already waits for the answer instead.
   if (pauseReason === "storage_failed" && pendingApprovalOf(host, sessionId)) return currentResponse(host, sessionId);
@@ -83,9 +83,10 @@ export async function pauseTurn(
   const { providerId } = host.getSessionInbox(sessionId).get(submissionId)?.frozenRoute ?? {};
   const isSignedOut = providerId === accountProviderId && host.accountAuth.mode !== "connected";
   const cause: TurnFailure | undefined = isSignedOut && failure?.code === "no_model" ? { code: "signed_out" } : failure;
+  const shown: MessageBlock[] = findings ? [{ kind: "markdown", text: findings }] : [];
   const session = changeSession(host, sessionId, ({ messages }) => ({
     summary,
-    messages: [...messages, createMessage("system", notice, message, cause && [failureBlock(cause)])],
+    messages: [...messages, createMessage("system", notice, message, cause && [failureBlock(cause), ...shown])],
   }));
   host.upsertRecentSession(session, nowIso());
   // The pause holds also on a full disk; a failed save is tried again by itself.

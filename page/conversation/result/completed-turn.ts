@@ -9,10 +9,11 @@ import { translated } from "../../texts/fixed-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { renderArtifactCards } from "../artifacts/artifact-cards.ts";
 import { classes, element } from "../element.ts";
+import { renderMessageBlocks } from "../messages/message-blocks.ts";
 import type { Turn } from "../turn/turn.ts";
 import { expertWaterfallStatus } from "../turn/turn-status.ts";
 import { appendThreadFailureSummary } from "./failure-summary.ts";
-import { interruptedAnswerSummary, stoppedLine } from "./interrupted-answer.ts";
+import { findingsOf, interruptedAnswerSummary, stoppedLine } from "./interrupted-answer.ts";
 import { localizedResultCopy, resultDiagnostics } from "./result-copy.ts";
 
 const t = defineTexts({
@@ -27,7 +28,11 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
   const status = expertWaterfallStatus(turn, presentation);
   const isInterrupted = status === "paused" || (status !== "active" && turn.nextPrompt !== undefined);
   const interruption = isInterrupted && interruptedAnswerSummary(turn, kept.length);
-  if (interruption) return void appendThreadFailureSummary(target, interruption);
+  if (interruption) {
+    renderMessageBlocks(target, findingsOf(turn), turn.id);
+    appendThreadFailureSummary(target, interruption);
+    return;
+  }
 
   const hasStoppedNote = turn.replies.some(isStoppedNote);
   if (hasStoppedNote) target.append(stoppedLine());

@@ -33,6 +33,16 @@ test("a paused turn says what happened, what to do, and then what the server sai
   ]);
 });
 
+test("what a paused turn has found stands in the answer's place", () => {
+  const note = pausedBy({ code: "limited" });
+  showThread({
+    messages: [prompt(), { ...note, blocks: [...note.blocks!, { kind: "markdown", text: "**Kites** fly." }] }],
+  });
+  reportExecution({ state: "paused" });
+  draw();
+  expect(textsOf(".message-block strong")).toEqual(["Kites"]);
+});
+
 test.each([
   ["400 Bad Request | Unexpected role", /拒绝了请求.*400 Bad Request \| Unexpected role/],
   ["429 Too Many Requests", /限制了请求.*稍等/],

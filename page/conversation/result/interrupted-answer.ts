@@ -37,5 +37,9 @@ export function interruptedAnswerSummary(turn: Turn, artifactCount: number): Fai
   };
 }
 
+/** What the paused turn has found, which stands in the answer's place until it is resumed. */
+export const findingsOf = ({ replies }: Turn): MessageBlock[] =>
+  replies.at(-1)?.blocks?.filter(({ kind }) => kind === "markdown") ?? [];
+
 export const stoppedLine = (): HTMLElement =>
   element("p", "turn-stopped-line", icon("ri-stop-circle-line"), t("stopped"));
