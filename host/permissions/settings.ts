@@ -6,7 +6,6 @@ import type {
 } from "../../shared/approvals/permission-access.ts";
 import type { SecurityCenterSnapshot, SecurityCenterUpdate } from "../../shared/approvals/security-center.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import type { WorkspaceCommandPermissionUpdate } from "./commands/workspace-command-store.ts";
 import { permissionOwner, permissionOwnerIfAny } from "./gate/permission-owner.ts";
 import { validateScopedPermissionResource } from "./grants/wider-access.ts";
 import { fileRulesOf } from "./security/file-rules.ts";
@@ -56,11 +55,4 @@ export function workspaceCommandPermissionsProjection(
     // A folder that is gone has no policy.
     return null;
   }
-}
-
-export function updateWorkspaceCommandPermissions(
-  host: CorvantaBackendHost,
-  request: WorkspaceCommandPermissionUpdate,
-): WorkspaceCommandPermissionPolicy {
-  return host.workspaceCommandPermissions.update(request, () => host.persist());
 }

@@ -84,7 +84,7 @@ test("a ticket is good for one run of its own command under the rules of its ans
   ]);
 
   const rules = { deny: [], ask: ["cargo"], allow: [] };
-  host.updateWorkspaceCommandPermissions({ workspacePath: gate.workspace, expectedRevision: 0, rules });
+  host.workspaceCommandPermissions.update({ workspacePath: gate.workspace, expectedRevision: 0, rules }, () => {});
   expect([isValid(), host.commandApprovalIsCurrent(approval, session)]).toEqual([false, false]);
 });
 
