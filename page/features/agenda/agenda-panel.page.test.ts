@@ -230,11 +230,20 @@ test("a closeout waits for a complete time, and retries only what can be retried
       ? { itemId, status: "applied", error: null }
       : { itemId, status: "failed", error: { retryable } };
   const agendaCloseoutPreview = vi.fn().mockResolvedValueOnce(previewAt("r1")).mockResolvedValue(previewAt("r2"));
+  const retried = Promise.withResolvers<object>();
   const agendaApplyCloseout = vi
     .fn()
-    .mockResolvedValueOnce({ applied: 1, failed: 2, results: [row("a", true), row("b", false), row("c")] })
-    .mockResolvedValue({ applied: 1, failed: 0, results: [row("a")] });
-  await open(snapshotOf(), { agendaCloseoutPreview, agendaApplyCloseout });
+    .mockResolvedValueOnce({
+      applied: 1,
+      failed: 2,
+      results: [row("a", true), row("b", false), { ...row("c"), mutation: { item: feishuTask("c") } }],
+    })
+    .mockReturnValue(retried.promise);
+  const agendaStopCloseout = async () => retried.resolve({ applied: 1, failed: 0, results: [row("a")] });
+  const agendaRefreshSource = vi.fn(async () => ({}) as never);
+  const members = { agendaCloseoutPreview, agendaApplyCloseout, agendaStopCloseout, agendaRefreshSource };
+  await open(snapshotOf(), members);
+  agendaRefreshSource.mockClear();
   await button("今日收尾").click();
   await page.getByLabelText("a的收尾方式").selectOptions("重新安排");
   await page.getByLabelText("a重新安排时间日期").fill("2026-03-13");
@@ -243,7 +252,11 @@ test("a closeout waits for a complete time, and retries only what can be retried
   await page.getByRole("combobox", { name: "a重新安排时间时间" }).click();
   await userEvent.keyboard("{ArrowDown}{Enter}");
   await button("应用收尾").click();
+  await expect.element(button("重试失败项")).toBeEnabled();
+  expect(agendaRefreshSource.mock.calls).toEqual([[{ source: "feishu_task", accountId: "me" }]]);
   await button("重试失败项").click();
+  await shown("0 / 1");
+  await button("停止").click();
   await shown("a：已完成");
   await shown("b：失败");
   expect(agendaApplyCloseout.mock.calls[1]?.[0].actions).toEqual([

@@ -2,7 +2,7 @@ import type { AgendaCloseoutAction } from "../../../../shared/agenda/closeout.ts
 import { focusTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import type { Agenda } from "../agenda.ts";
 import { agendaLocalDateTimeToIso } from "../model/local-times.ts";
-import type { CloseoutChoice } from "../model/panel-state.ts";
+import type { AgendaCloseoutState, CloseoutChoice } from "../model/panel-state.ts";
 import { rescheduleFieldName } from "../sheets/closeout.ts";
 
 export function openCloseout(agenda: Agenda): Promise<void> {
@@ -38,25 +38,35 @@ export async function submitCloseout(agenda: Agenda): Promise<void> {
     return focusTimeSlotField(agenda.root, rescheduleFieldName(incomplete));
   }
   const actions = closeout.choices.map(actionOf);
-  closeout.progress = { done: 0, total: actions.length };
   await agenda.runForOverlay(
-    () => agenda.controller.applyCloseout(actions),
+    () => apply(agenda, closeout, actions),
     (result) => {
       closeout.applied = { actions, result };
     },
   );
-  closeout.progress = undefined;
+}
+
+/** Shows how far it is, and the way to stop. */
+async function apply({ controller, render }: Agenda, closeout: AgendaCloseoutState, actions: AgendaCloseoutAction[]) {
+  closeout.progress = { done: 0, total: actions.length };
+  render();
+  try {
+    return await controller.applyCloseout(actions);
+  } finally {
+    closeout.progress = undefined;
+  }
 }
 
 /** The outcome keeps its rows. A retried one is replaced, so that a failure which can't be retried stays in sight. */
 export async function retryCloseout(agenda: Agenda): Promise<void> {
   const { controller, state } = agenda;
-  const applied = state.closeout?.applied;
+  const { closeout } = state;
+  const applied = closeout?.applied;
   if (!applied) return;
   await agenda.runForOverlay(
     async () => {
       const { actions } = await controller.retryCloseout(applied.actions, applied.result);
-      return actions.length > 0 ? (await controller.applyCloseout(actions)).results : [];
+      return actions.length > 0 ? (await apply(agenda, closeout, actions)).results : [];
     },
     (retried) => {
       const results = applied.result.results.flatMap((row) => {

@@ -29,6 +29,9 @@ export interface AgendaConflictView {
 
 type Revision = Pick<AgendaCard, "id" | "revision">;
 
+/** The Feishu account that has to hear of the item's changes. */
+const accountOf = ({ sourceRef, pendingRemoteCreate }: AgendaItem) => (sourceRef ?? pendingRemoteCreate)?.accountId;
+
 export const isWecomRecord = ({ source }: Pick<AgendaSourceConnection, "source">): boolean =>
   source.startsWith("wecom_");
 
@@ -84,7 +87,7 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
   /** The refresh carries the change to Feishu. If it fails, the item's sync state says so. */
   async function write(request: Promise<AgendaMutationResult>): Promise<AgendaItem> {
     const { item } = await request;
-    const accountId = (item.sourceRef ?? item.pendingRemoteCreate)?.accountId;
+    const accountId = accountOf(item);
     if (accountId) await Promise.allSettled([refreshTasks(accountId)]);
     await reload();
     return item;
@@ -160,6 +163,9 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
 
     async applyCloseout(actions: AgendaCloseoutAction[]): Promise<AgendaCloseoutResult> {
       const result = await api.agendaApplyCloseout({ actions });
+      // Feishu takes one task at a time, so it hears of them behind the outcome.
+      const accounts = new Set(result.results.flatMap(({ mutation }) => (mutation && accountOf(mutation.item)) ?? []));
+      for (const accountId of accounts) refreshTasks(accountId).catch(() => {});
       await reload();
       return result;
     },

@@ -73,33 +73,29 @@ export function renderCloseout(
   status: PanelStatus,
   on: CloseoutHandlers,
 ): TemplateResult {
+  const { preview, choices, applied, progress: count } = closeout;
+  const running =
+    count && progressLine({ text: t("applying"), count, action: { label: t("stop"), run: on.stopCloseout } });
   const frame = {
     title: t("title"),
     tools: iconButton("closeout-close", "x", t("close")),
-    footer: actionButton("closeout-close", t("done"), { look: "primary", isFirst: true }),
+    footer: running ?? actionButton("closeout-close", t("done"), { look: "primary", isFirst: true }),
     isWide: true,
   };
-  if (closeout.applied)
-    return sideSheet({ ...frame, ...outcome(closeout.preview, closeout.applied.result, status) }, status);
-  if (closeout.choices.length === 0) {
+  if (applied) return sideSheet({ ...frame, ...outcome(preview, applied.result, status) }, status);
+  if (choices.length === 0) {
     const body = emptyView("circle-check", t("settledTitle"), t("settledText"));
     return sideSheet({ ...frame, subtitle: t("settled"), body }, status);
   }
   const body = html`<p class="agenda-sheet-hint">${t("chooseHint")}</p>
     <form id=${formId} data-agenda-closeout novalidate>${growingRows(
-      closeout.choices,
+      choices,
       ({ item }) => item.id,
       (choice) => choiceRow(choice, on),
     )}</form>`;
-  const { progress } = closeout;
-  if (progress) {
-    const action = { label: t("stop"), run: on.stopCloseout };
-    const line = progressLine({ text: t("applying"), count: progress, action });
-    return sideSheet({ ...frame, subtitle: t("choose"), body, footer: line }, status);
-  }
   const footer = html`${actionButton("closeout-close", t("later"))}
     <button type="submit" form=${formId} class="button primary" aria-busy=${status.loading}>${t("apply")}</button>`;
-  return sideSheet({ ...frame, subtitle: t("choose"), body, footer }, status);
+  return sideSheet({ ...frame, subtitle: t("choose"), body, footer: running ?? footer }, status);
 }
 
 function choiceRow(choice: CloseoutChoice, on: CloseoutHandlers): TemplateResult {
