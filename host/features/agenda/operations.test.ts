@@ -211,6 +211,14 @@ test("a closeout that is stopped keeps what is done, and the rest can be tried a
   expect(await host.applyAgendaCloseout({ actions })).toMatchObject({ applied: titles.length, failed: 0 });
 });
 
+test("a fair that goes on tomorrow anyway isn't moved by continuing it then", async () => {
+  setNow(thursdayAfternoon);
+  const { host, add } = openAgenda();
+  const fair = { scheduledStart: "2026-03-04T09:00:00+08:00", scheduledEnd: "2026-03-06T17:00:00+08:00" };
+  const actions = [actionOn(await add({ title: "展会", ...fair }), "roll_forward")];
+  expect((await host.applyAgendaCloseout({ actions })).results).toMatchObject([{ mutation: { item: fair } }]);
+});
+
 test("continuing tomorrow keeps the time of day over a change of the clock", async () => {
   setNow("2026-03-07T20:00:00-05:00");
   const { host } = openAgenda();

@@ -125,13 +125,13 @@ async function applyCloseoutAction(
   return store.mutate({ ...mutation, patch: timesTomorrow(item, now) });
 }
 
-/** However long an item is overdue, it goes on tomorrow at its time of day. */
+/** However long an item is overdue, it goes on tomorrow at its time of day. What is under way until then stays. */
 function timesTomorrow({ scheduledStart, scheduledEnd, timezone }: AgendaItem, now: string): AgendaPatch {
-  if (!scheduledStart) return { scheduledStart, scheduledEnd };
-  const daysOverdue = daysBetween(
-    localDate(Date.parse(scheduledStart), timezone),
-    localDate(Date.parse(now), timezone),
-  );
+  const today = localDate(Date.parse(now), timezone);
+  const isUnderWay = scheduledStart && scheduledEnd && Date.parse(scheduledStart) <= Date.parse(now);
+  if (!scheduledStart || (isUnderWay && localDate(Date.parse(scheduledEnd) - 1, timezone) > today))
+    return { scheduledStart, scheduledEnd };
+  const daysOverdue = daysBetween(localDate(Date.parse(scheduledStart), timezone), today);
   const days = Math.max(daysOverdue, 0) + 1;
   return {
     scheduledStart: shiftLocalDays(scheduledStart, timezone, days),
