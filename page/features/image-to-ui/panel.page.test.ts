@@ -16,7 +16,10 @@ import type { ImageToUiApi } from "./work/workbench.ts";
 import "../../styles/tokens.css";
 import "../../styles/base.css";
 
-afterEach(() => document.body.replaceChildren());
+afterEach(() => {
+  document.body.replaceChildren();
+  localStorage.clear();
+});
 
 const done = <Value>(value: Value): ImageToUiResult<Value> => ({ ok: true, value });
 
@@ -185,6 +188,41 @@ test("one page of two is not called a new version", async () => {
   await userEvent.keyboard("Darker");
   await press("生成新版本");
   await expect.poll(status).toBe("已完成 1/2 个界面结果。模型服务拦截了本次生成，请调整输入内容后再试。");
+});
+
+test("an order that was interrupted, or lacks a page, is filled in again for the next try", async () => {
+  const requests: ImageToUiGenerateRequest[] = [];
+  let ended: Partial<ImageToUiLiveStatus> | undefined;
+  const members: Partial<ImageToUiApi> = {
+    async generate(request) {
+      requests.push(request);
+      if (!ended) return new Promise(() => {});
+      return done(project(revision("1", "<h1>A</h1>")));
+    },
+    generationStatus: async () => done(ended ? ({ jobId: "job", progress: 1, ...ended } as ImageToUiLiveStatus) : null),
+  };
+  openPanel(project(), members);
+  await press("描述");
+  field("项目要求").focus();
+  await userEvent.keyboard("A shop");
+  await userEvent.selectOptions(document.querySelector("select[aria-label='方案']")!, "2");
+  await userEvent.selectOptions(document.querySelector("select[aria-label='图片素材']")!, "3");
+  await press("生成界面");
+  await expect.poll(() => requests).toHaveLength(1);
+
+  document.body.replaceChildren();
+  ended = { phase: "interrupted" };
+  openPanel(project(), members);
+  await expect.poll(() => field("项目要求")?.value).toBe("A shop");
+  ended = { phase: "succeeded", requestedVariants: 2, completedVariants: 1, errorCode: "provider_unpaid" };
+  await press("生成界面");
+  await expect.poll(status).toMatch(/^已完成 1\/2 .*请新建项目，要求已填好。$/);
+  await press("新建项目");
+  expect(field("项目要求").value).toBe("A shop");
+  await press("生成界面");
+  await expect.poll(() => requests).toHaveLength(3);
+  const order = { prompt: "A shop", inputMode: "text", assetBudget: 3 };
+  expect(requests).toMatchObject([2, 2, 1].map((variantCount) => ({ ...order, variantCount })));
 });
 
 test("a suggestion for a text that has changed is neither used nor taken back", async () => {

@@ -181,6 +181,10 @@ export const t = defineTexts({
     "zh-CN": "已完成 {done}/{ordered} 个界面结果。{reason}",
     "en-US": "{done} of {ordered} pages is ready. {reason}",
   },
+  missingPage: {
+    "zh-CN": "要补做缺少的方案，请新建项目，要求已填好。",
+    "en-US": " To make the missing one, start a new project: its text is filled in.",
+  },
   cancelledWithResult: { "zh-CN": "已取消生成，已有结果仍保留。", "en-US": "Cancelled. What was finished is kept." },
   restored: { "zh-CN": "已恢复生成的 UI 项目。", "en-US": "Your last page is back." },
   resultUnavailable: { "zh-CN": "生成结果暂不可用。", "en-US": "The result isn't available right now." },

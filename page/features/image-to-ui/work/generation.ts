@@ -2,6 +2,7 @@ import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/i
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
 import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
+import { forgetOrder, keepOrder, keepOrderOfMissingPage, refillForm } from "./last-order.ts";
 import { resultViewed } from "./result-viewed.ts";
 import type { FollowedJob, Workbench } from "./workbench.ts";
 
@@ -33,6 +34,7 @@ export async function generate(workbench: Workbench): Promise<void> {
     ...tools.request(),
     ...(isRefinable && document && revision && { documentId: document.id, parentRevisionId: revision.id }),
   };
+  keepOrder(request);
   const job = follow(workbench, request.jobId, t("preparing"));
   const isWanted = () => workbench.job === job;
   void poll(workbench, job, false);
@@ -48,8 +50,9 @@ export async function generate(workbench: Workbench): Promise<void> {
     const target = { documentId, revisionId: revisions.at(-1)?.id ?? null, jobId: job.id };
     resultViewed.emit({ kind: "image-to-ui-result", ...target });
     const ended = status?.ok ? status.value : null;
+    if (ended && isPartialSuccess(ended)) return offerMissingPage(workbench, ended);
+    forgetOrder();
     if (ended?.phase === "cancelled") workbench.say(t("cancelledWithResult"));
-    else if (ended && isPartialSuccess(ended)) workbench.say(partialText(ended));
     else workbench.say(t("generated"), "success");
   } finally {
     release(workbench, job);
@@ -129,8 +132,16 @@ async function poll(workbench: Workbench, job: FollowedJob, isPickedUp: boolean)
   }
 }
 
+/** A page that was added to a project is ordered again beside it, and the first one of a project in a new project. */
+function offerMissingPage(workbench: Workbench, status: ImageToUiLiveStatus): void {
+  keepOrderOfMissingPage();
+  refillForm(workbench);
+  workbench.say(workbench.requirement ? partialText(status) : `${partialText(status)}${t("missingPage")}`);
+}
+
 async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isWanted: () => boolean): Promise<void> {
   const { phase, documentId, revisionId } = status;
+  if (phase !== "succeeded") refillForm(workbench);
   if (phase === "interrupted") return workbench.say(t("interrupted"), "error");
   if (phase === "failed") return workbench.say(jobFailureText(status), "error");
   if (phase === "cancelled") return workbench.say(t("cancelled"));
@@ -140,6 +151,7 @@ async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isW
   workbench.showDocument(read.value);
   const revision = read.value.revisions.find(({ id }) => id === revisionId);
   if (revision) workbench.showRevision(revision);
-  if (isPartialSuccess(status)) workbench.say(partialText(status));
-  else workbench.say(t("restored"), "success");
+  if (isPartialSuccess(status)) return offerMissingPage(workbench, status);
+  forgetOrder();
+  workbench.say(t("restored"), "success");
 }

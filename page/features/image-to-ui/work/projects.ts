@@ -1,6 +1,7 @@
 import type { ImageToUiRevision } from "../../../../shared/image-to-ui/documents.ts";
 import { t } from "../texts.ts";
 import { followInterruptedJob } from "./generation.ts";
+import { refillForm } from "./last-order.ts";
 import type { Workbench } from "./workbench.ts";
 
 /** Checks whether everything is in place, then lists the projects. */
@@ -49,6 +50,7 @@ export async function startProject(workbench: Workbench): Promise<void> {
   workbench.status = { text: "", tone: "neutral" };
   workbench.dropInputs();
   workbench.showRevision(null);
+  refillForm(workbench);
 }
 
 export async function importProject(workbench: Workbench): Promise<void> {
