@@ -140,6 +140,11 @@ export async function workbenchOpens(page: Page): Promise<void> {
 /** Opens the folder through the dialog, and makes it first where it is missing. */
 export async function openFolder(page: Page, path: string): Promise<void> {
   mkdirSync(path, { recursive: true });
+  await chooseFolder(page, path);
+}
+
+/** Opens the folder, whose path is of the system that the host runs on. */
+export async function chooseFolder(page: Page, path: string): Promise<void> {
   await page.keyboard.press("ControlOrMeta+O");
   const dialog = page.frameLocator(".desktop-dialog iframe");
   // Without a click into the field first.
@@ -179,8 +184,8 @@ export function ended(child: ChildProcess): Promise<void> {
   return new Promise((resolve) => child.once("exit", () => resolve()));
 }
 
-export async function opened({ child, output }: Launched): Promise<void> {
-  for (let attempt = 0; attempt < 1_200; attempt++) {
+export async function opened({ child, output }: Launched, seconds = 60): Promise<void> {
+  for (let attempt = 0; attempt < seconds * 20; attempt++) {
     if (/Corvanta is open/.test(output())) return;
     if (child.exitCode !== null) break;
     await wait(50);
@@ -205,7 +210,7 @@ function killGroup(child: ChildProcess): void {
   }
 }
 
-function freePort(): Promise<number> {
+export function freePort(): Promise<number> {
   return new Promise((resolve) => {
     const server = createServer().listen(0, "127.0.0.1", () => {
       const { port } = server.address() as { port: number };

@@ -14,9 +14,11 @@ const pictureLibrary = "pillow==11.3.0";
 
 const notes = "The programs are those of this machine, under the licences that came with them.\n";
 
-export async function writePracticeRuntime(dataFolder: string): Promise<{ runtimePath: string }> {
-  if (process.platform === "win32") throw new Error("A checkout's image-to-UI runtime needs macOS or Linux.");
+export async function writePracticeRuntime(
+  dataFolder: string,
+): Promise<{ runtimePath: string; [program: string]: string }> {
   const root = canonicalPath(dataFolder);
+  if (hostPlatform() === "win32") return namePrograms(root);
   const pythons = [...programsOnPath("python3"), "/usr/bin/python3"].filter(existsSync);
   if (pythons.length === 0) throw new Error("The image-to-UI runtime needs Python 3.");
   const equipped = await findPython(pythons, "PIL");
@@ -59,6 +61,27 @@ export async function writePracticeRuntime(dataFolder: string): Promise<{ runtim
   };
   writeFileAtomicSync(join(runtimePath, "image-to-ui-runtime.json"), JSON.stringify(descriptor, null, 2));
   return { runtimePath };
+}
+
+/** Windows starts no script in a program's place, so there the machine's own programs are named. */
+async function namePrograms(root: string): Promise<{ runtimePath: string; [program: string]: string }> {
+  const pythons = ["python3", "python", "py"].flatMap((name) => programsOnPath(name));
+  const found = (await findPython(pythons, "PIL")) ?? (await findPython(pythons));
+  if (!found) throw new Error("The image-to-UI runtime needs Python 3.");
+  const pythonPath = await withPictureLibrary(found, join(root, "python"));
+  const [ffmpegPath, ffprobePath] = ["ffmpeg", "ffprobe"].map(requireProgram) as [string, string];
+  return { runtimePath: root, pythonPath, ffmpegPath, ffprobePath };
+}
+
+/** The worker's environment names no folder of packages, so they lie in a Python of the checkout's own. */
+async function withPictureLibrary(python: string, folder: string): Promise<string> {
+  if (await findPython([python], "PIL")) return python;
+  const own = join(folder, "Scripts", "python.exe");
+  const args = ["-m", "venv", "--without-pip", folder];
+  if (!existsSync(own)) await runProgram(python, args, { timeoutMs: 60_000 });
+  if (!existsSync(own)) return python;
+  await installPictureLibrary(python, join(folder, "Lib", "site-packages"));
+  return own;
 }
 
 function requireProgram(name: string): string {

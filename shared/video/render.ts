@@ -51,5 +51,5 @@ export interface VideoCorvantaRenderResult {
   failure?: RenderFailure;
 }
 
-/** "unavailable": this installation names no render runtime. */
-export type VideoRuntimeStatus = "preparing" | "ready" | "failed" | "unavailable";
+/** "unavailable": this installation names no render runtime. "unsupported": there is none for this system. */
+export type VideoRuntimeStatus = "preparing" | "ready" | "failed" | "unavailable" | "unsupported";

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import type { VideoCorvantaRenderResult } from "../../../../shared/video/render.ts";
+import type { VideoCorvantaRenderResult, VideoRuntimeStatus } from "../../../../shared/video/render.ts";
 import { hostPlatform } from "../../../core/platform.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
 import type { StandIns } from "../../../core/stand-ins.ts";
@@ -48,14 +48,14 @@ export class VideoRenderer {
   }
 
   /** Installs or verifies the runtime ahead of a render, which would use up its permission on a broken download. */
-  async prepare(): Promise<"ready" | "failed" | "unavailable"> {
+  async prepare(): Promise<VideoRuntimeStatus> {
     if (!this.#hasManifest() && !this.#options.standIns?.has(CHECKOUT_RUNTIME)) return "unavailable";
     try {
       await this.#ensureRuntime();
       return "ready";
     } catch (error) {
       this.#options.onFault?.("runtime", error);
-      return "failed";
+      return (error as NodeJS.ErrnoException).code === "UNSUPPORTED_SYSTEM" ? "unsupported" : "failed";
     }
   }
 

@@ -17,6 +17,10 @@ const t = defineTexts({
     "en-US": "The video engine is checked at the first render.",
   },
   engineFailed: { "zh-CN": "视频引擎准备失败，请重试。", "en-US": "The video engine couldn't be prepared. Try again." },
+  engineUnsupported: {
+    "zh-CN": "从源码运行时，视频引擎只支持 macOS 和 Linux。",
+    "en-US": "Run from a checkout, the video engine needs macOS or Linux.",
+  },
   engineLater: { "zh-CN": "首次生成时将准备视频引擎。", "en-US": "The video engine is prepared at the first render." },
   enginePreparing: {
     "zh-CN": "视频引擎将在任务中继续准备。",
@@ -58,6 +62,7 @@ export function videoReelmarkProviderGenerationGate(status?: VideoReelmarkProvid
 export function videoReelmarkRuntimeGenerationGate(runtime?: { status: string } | null): VideoReelmarkGate {
   if (!runtime) return { allowed: true, message: t("engineUnknown") };
   if (runtime.status === "failed") return { allowed: false, message: t("engineFailed") };
+  if (runtime.status === "unsupported") return { allowed: false, message: t("engineUnsupported") };
   if (runtime.status === "unavailable") return { allowed: true, message: t("engineLater") };
   if (runtime.status === "preparing") return { allowed: true, message: t("enginePreparing") };
   return { allowed: true, message: t("engineReady") };
