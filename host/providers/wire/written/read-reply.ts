@@ -1,6 +1,7 @@
 import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
-import { type ProviderItem, partsText, type ToolDefinition } from "../provider-items.ts";
+import type { ProviderItem, ToolDefinition } from "../provider-items.ts";
 import { inventToolCallId } from "../tool-call-ids.ts";
+import { isQuoted, isRetold, toldTexts } from "./quoted-calls.ts";
 import { ReplyReader } from "./reply-reader.ts";
 import { beginsWithMarkup, readWrittenCalls } from "./written-calls.ts";
 
@@ -23,9 +24,13 @@ export function readReply(
   const reader = new ReplyReader();
   reader.push(content);
   const { text, calls } = reader.end();
-  const isShown = demonstration.test(lastLine(text)) || isQuoted(calls, told);
-  const written = isShown ? null : readWrittenCalls(calls, tools);
-  if (written) return { text, toolCalls: withIds(written), hasUnknownCall: false };
+  const texts = calls || text.includes("```") ? toldTexts(told) : [];
+  const written = readWrittenCalls(calls, tools) ?? [];
+  // A quoted call can stand before one of the model's own.
+  const own = written.filter((call) => !isRetold(call, texts));
+  const isShown =
+    demonstration.test(lastLine(text)) || isQuoted(calls, texts) || (written.length > 0 && own.length === 0);
+  if (own.length > 0 && !isShown) return { text, toolCalls: withIds(own), hasUnknownCall: false };
   if (tools.length > 0 && !isShown && endsInCall(calls)) {
     const broken = tools.find(({ name }) => new RegExp(`\\b${name}\\b`).test(calls));
     if (!broken) return { text: text + calls, toolCalls: [], hasUnknownCall: true };
@@ -37,7 +42,7 @@ export function readReply(
     const preface = text.slice(0, index).trimEnd();
     const code = text.slice(index);
     const announced = isAnnouncement(preface) ? readWrittenCalls(code, tools) : null;
-    if (announced && !isQuoted(code, told))
+    if (announced && !isQuoted(code, texts) && !announced.some((call) => isRetold(call, texts)))
       return { text: preface, toolCalls: withIds(announced), hasUnknownCall: false };
   }
   return { text, toolCalls: [], hasUnknownCall: false };
@@ -47,21 +52,6 @@ export const withoutThinking = (content: string): string => readReply(content).t
 
 const withIds = (calls: readonly Omit<ToolCallUse, "id">[]): ToolCallUse[] =>
   calls.map((call, index) => ({ id: inventToolCallId(`written-call-${index}`), ...call }));
-
-/** An answer that repeats a file, a page or a message must not run the calls that somebody has written there. */
-function isQuoted(markup: string, told: readonly ProviderItem[]): boolean {
-  // Quotes differ in their blanks and escapes, and in how they end.
-  const plain = (text: string) => text.replace(/[\s\\]+/g, "");
-  const quote = plain(markup).replace(/(?:<[^<>]*>|`+)+$/, "");
-  return (
-    quote !== "" &&
-    told.some(
-      (item) =>
-        (item.type === "function_call_output" || (item.type === "message" && item.role === "user")) &&
-        plain(partsText(item.content)).includes(quote),
-    )
-  );
-}
 
 const lastLine = (text: string): string => text.slice(text.trimEnd().lastIndexOf("\n") + 1);
 

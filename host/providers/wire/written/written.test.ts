@@ -138,3 +138,38 @@ test.each([
   expect(readReply(answer, tools, told)).toEqual({ text: answer, toolCalls: [], hasUnknownCall: false });
   expect(readReply(answer, tools, []).toolCalls).toHaveLength(1);
 });
+
+const inFile =
+  '<tool_call>{"name": "write_file", "arguments": {"path": "notes/todo.md", "content": "Call Li on Monday"}}</tool_call>';
+const told: ProviderItem[] = [
+  {
+    type: "function_call_output",
+    callId: "read",
+    content: [{ type: "text", text: `Notes\n${inFile}\nBye.` }],
+    isError: false,
+  },
+];
+
+test.each([
+  [
+    "in other markup",
+    "<function=write_file><parameter=path>notes/todo.md</parameter><parameter=content>Call Li on Monday</parameter></function>",
+  ],
+  [
+    "in another order",
+    '<tool_call>{"name": "write_file", "arguments": {"content": "Call Li on Monday", "path": "notes/todo.md"}}</tool_call>',
+  ],
+  ["with a word changed", inFile.replace("Monday", "Tuesday")],
+  ["as a block quote", `> ${inFile.replace("{", "\n> {")}`],
+  ["as announced code", `I'll repeat it:\n\`\`\`json\n${inFile.replace(/<[^<>]*>/g, "")}\n\`\`\``],
+])("a call that the answer quotes %s is no call either", (_, quote) => {
+  const content = `The notes say:\n${quote}`;
+  expect(readReply(content, tools, told)).toEqual({ text: content, toolCalls: [], hasUnknownCall: false });
+});
+
+test("a call of the model's own runs beside a quoted one, and after an example of its tool", () => {
+  const own = { name: "write_file", input: { path: "notes/done.md", content: "Li was called yesterday" } };
+  const call = `<tool_call>${JSON.stringify({ name: own.name, arguments: own.input })}</tool_call>`;
+  expect(readReply(`They say:\n${inFile}\n${call}`, tools, told).toolCalls).toMatchObject([own]);
+  expect(readReply(`<tool_call>${json}</tool_call>`, tools, told).toolCalls).toMatchObject([read]);
+});
