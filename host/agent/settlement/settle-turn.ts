@@ -4,7 +4,8 @@ import { failureSentence } from "../../../shared/session/turn-failure.ts";
 import { deriveExecutionOutline } from "../../actions/outline/outline.ts";
 import { textStart } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { outlineSoFar, withRest } from "../../permissions/reviews/cut-outline.ts";
+import { withRest } from "../../permissions/reviews/cut-outline.ts";
+import { deckOutlineSoFar } from "../../permissions/reviews/ppt-workflow.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { availableSession } from "../../sessions/state/live-session.ts";
 import type { LoopingTurn } from "../loop/loop-state.ts";
@@ -60,7 +61,7 @@ async function stageDeckOutline(
   if (!host.isPptCorvantaOutlineGeneration(sessionId, turnMessageId)) return null;
   const session = availableSession(host, sessionId);
   const review = session.contentReview;
-  const answered = reply.content.trim() && withRest(outlineSoFar(session.messages, turnMessageId), reply.content);
+  const answered = reply.content.trim() && withRest(deckOutlineSoFar(host, sessionId, turnMessageId), reply.content);
   const editableText = [review?.editableText, answered].find(isNonBlank);
   return editableText
     ? host.stagePptCorvantaApproval({ session, stage: "outline", editableText, turnMessageId, review })

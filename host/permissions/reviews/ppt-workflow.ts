@@ -130,7 +130,12 @@ export function pptCorvantaStageGateFact(
   const review = openReviewOf(host, sessionId);
   if (review?.kind === "ppt_stage") return contentReviewFacts(review).join("\n");
   if (!isPptCorvantaOutlineGeneration(host, sessionId, turnMessageId)) return null;
-  return outlineRules(outlineSoFar(host.sessions.get(sessionId)?.messages ?? [], turnMessageId) !== "");
+  return outlineRules(deckOutlineSoFar(host, sessionId, turnMessageId) !== "");
+}
+
+export function deckOutlineSoFar(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | null): string {
+  const { entries } = host.taskTimelineStoreForSession(sessionId);
+  return outlineSoFar({ messages: host.sessions.get(sessionId)?.messages ?? [], entries }, turnMessageId);
 }
 
 type Staging<Input> = Omit<Input, "sessionId"> & { session: Session };

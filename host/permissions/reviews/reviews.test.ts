@@ -154,6 +154,22 @@ describe("a slide deck", () => {
     });
   });
 
+  test("goes on with an outline that the user stopped", async () => {
+    const thread = await startThread();
+    const { host, sessionId, gateway } = thread;
+    host.findReadableSkill = () => ({ id: "ppt-corvanta", name: "PPT", summary: "Makes decks." });
+    const text = ["1. Tea\n", "2. Green\n", "3. Bla", "never"];
+    gateway.scriptReplies({ text, heldMidway: { piece: 4, until: new Promise(() => {}) } });
+    const prompt = "a deck about tea";
+    await host.enqueuePrompt({ sessionId, mutationId: "deck", prompt, attachments: [], skillId: "ppt-corvanta" });
+    await eventually(() => expect(thread.session().taskTimeline?.at(-1)?.text).toContain("3. Bla"));
+    await host.pauseSession(sessionId);
+    host.findReadableSkill = () => null;
+    gateway.scriptReplies({ text: "3. Black\n4. White" });
+    await thread.send("继续");
+    await eventually(() => expect(thread.approval()?.editableText).toBe("1. Tea\n2. Green\n3. Black\n4. White"));
+  });
+
   test("is not taken up by another prompt after its outline was cut off", async () => {
     const thread = await startDeck({ text: "1. Tea\n2. Gre", atLimit: true });
     thread.host.findReadableSkill = () => null;
