@@ -4,6 +4,7 @@ import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provi
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { TASK_RETRY_DELAYS_MS } from "../../providers/transport/http/request-time.ts";
 import { isProviderPlaceholderText } from "../../providers/wire/answer-text.ts";
 import { estimateProviderRequestTokens } from "../../providers/wire/assembly/prompt-estimate.ts";
 import { userTextItem } from "../../providers/wire/provider-items.ts";
@@ -42,7 +43,11 @@ const LEAST_PART_TOKENS = 200;
 const CUT_SUMMARY_NOTE =
   "[This summary was cut off here. Later work and the next steps may be missing: check the files before you repeat anything.]";
 
-/** On the session's own route, without tools and without retries. A history that is too long takes several requests. */
+/** Nobody may be watching a task that runs out of room. A compaction that the user asked for is theirs to repeat. */
+const retryDelaysFor = (reason: CompactionReason): readonly number[] =>
+  reason === "threshold" || reason === "overflow" ? TASK_RETRY_DELAYS_MS : [];
+
+/** On the session's own route, without tools. A history that is too long takes several requests. */
 export async function summarizeContext(
   host: CorvantaBackendHost,
   request: SummaryRequest,
@@ -101,7 +106,7 @@ async function requestSummary(
     frozenRoute,
     toolDefinitions: [],
     maxOutputTokens,
-    retryDelaysMs: [],
+    retryDelaysMs: retryDelaysFor(reason),
     ...(frozenRoute.providerId === accountProviderId && {
       reasoningEffort: host.resolveSessionAccountModelOptions(sessionId).reasoningEffort,
       openaiWire: host.accountOpenAIWire(frozenRoute),

@@ -137,6 +137,14 @@ test.each([
   expect(host.contextManager.items(sessionId)).toEqual(history);
 });
 
+test("a hiccup of the server while a task under way is summed up doesn't stop the task", async () => {
+  const thread = await startThread({ files: documents });
+  await thread.limitWindow(40_000);
+  thread.gateway.limitWindow(40_000);
+  await thread.ask("Keep the tone.", readAll, refusal(500, "internal", "Internal error"));
+  expect([thread.compaction()?.state, thread.statuses()]).toEqual(["completed", ["completed"]]);
+});
+
 test.each(["chat", "responses", "messages"] as const)(
   "on the %s wire, a thread goes on when the model takes far less than announced",
   async (wire) => {
