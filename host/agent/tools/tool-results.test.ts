@@ -14,6 +14,11 @@ test("a result tells only the outputs that say something, cut to their limits", 
   );
 });
 
+test("an output whose one long line stands between short ones keeps the ends of that line", () => {
+  const shown = trimCommandOutput(`200 OK\n${"a".repeat(5_000)}${"z".repeat(5_000)}\n\n`, 1_000);
+  expect(shown).toMatch(/^200 OK\na{300,}\n\n\.\.\.\[middle truncated, \d+ chars\]\.\.\.\n\nz{400,}\n\n$/);
+});
+
 test("terminal output keeps its start and its end, whole lines of each", () => {
   const lines = Array.from({ length: 10_000 }, (_, index) => `line ${index}`).join("\n");
   const content = buildToolCallResultContent("Run command", lines, "", true);
