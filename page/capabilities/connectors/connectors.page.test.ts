@@ -130,6 +130,17 @@ test("checking a waiting Feishu authorization starts no second one", async () =>
   expect(agendaConnectSource).not.toHaveBeenCalled();
 });
 
+test.for([
+  ["agenda.runtimeUnavailable AGENDA_RUNTIME_INSTALL_FAILED", "命令行客户端 1.0.56 或更新的版本"],
+  ["agenda.permissionMissing AGENDA_SOURCE_DISCONNECTED", "飞书没有授予这项权限"],
+  ["agenda.authorizationFailed AGENDA_SOURCE_DISCONNECTED", "连接失败"],
+] as const)("a connect to Feishu that fails with %s says “%s”", async ([message, text]) => {
+  show({ agendaConnectSource: () => Promise.reject(new Error(message)) });
+  await press("飞书", "连接");
+  await says(text);
+  await expect.element(dialog.getByRole("button", { name: "重新连接", exact: true })).toBeEnabled();
+});
+
 test("a WeCom connection follows the pushes, beats an older read, and goes on behind a closed dialog", async () => {
   const read = heldRequest<WecomConnectionSnapshot>();
   const connect = heldRequest<WecomConnectionSnapshot>();

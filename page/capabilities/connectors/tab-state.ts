@@ -35,7 +35,7 @@ export const createTabState = () => ({
   message: "",
   searchQuery: "",
   composingSearch: false,
-  feishuAttempt: "idle" as "idle" | "connecting" | "waiting" | "failed" | "withheld",
+  feishuAttempt: "idle" as "idle" | "connecting" | "waiting" | "failed" | "withheld" | "noClient",
 });
 
 export type TabState = ReturnType<typeof createTabState>;

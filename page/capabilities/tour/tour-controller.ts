@@ -12,7 +12,9 @@ import {
   type WorkersAiSettings,
 } from "../../../shared/publishing/cloudflare.ts";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
+import { errorReason } from "../../../shared/text/error-message.ts";
 import type { TourFlow } from "../connection-reads.ts";
+import { feishuFailureText } from "../connectors/feishu/failure-text.ts";
 import { sanitizeNewUserTourError } from "./mask-secrets.ts";
 import { nextNewUserTourPreferences, type ProgressAction, type TourPatch } from "./tour-progress.ts";
 import { deriveNewUserTourState, type TourFacts } from "./tour-state.ts";
@@ -121,7 +123,9 @@ export function createNewUserTourController(api: TourApi, initialPreferences: Ne
 
     connectFeishu: () =>
       onService("connect", "feishu", async () => {
-        const { accountId } = await api.connectFeishu();
+        const { accountId } = await api.connectFeishu().catch((error) => {
+          throw new Error(feishuFailureText(errorReason(error)) ?? errorReason(error));
+        });
         facts.connections = await api.agendaGetConnections();
         const confirmed = facts.connections.find((one) => isConnectedFeishuAccount(one) && one.accountId === accountId);
         if (!confirmed) throw new Error("Feishu connection was not confirmed");

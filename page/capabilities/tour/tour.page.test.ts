@@ -182,6 +182,14 @@ test("closing a gate during its authorization cancels that, and the feature neve
   expect([cfConnectorCancel.mock.calls.length, restore.mock.calls.length, tour.gates.getState()]).toEqual([1, 0, null]);
 });
 
+test("a gate says why Feishu isn't connected, in words", async () => {
+  const connectFeishu = () => Promise.reject(new Error("agenda.sourceOffline AGENDA_SOURCE_OFFLINE"));
+  const { tour } = start({ connectFeishu });
+  await tour.gates.open(agenda, vi.fn());
+  await press("连接飞书");
+  await says("飞书暂时无法连接，请检查网络后重试。");
+});
+
 test("a new gate drops the old one, and a restore that opens the next gate keeps the dialog", async () => {
   const { tour } = start();
   const dropped = vi.fn();

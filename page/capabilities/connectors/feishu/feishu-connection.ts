@@ -3,6 +3,7 @@ import {
   connectionFor,
   type FeishuSource,
 } from "../../../../shared/agenda/source-connection.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
 import type { ConnectorsTab, TabState } from "../tab-state.ts";
 
 export type FeishuPhase = TabState["feishuAttempt"] | "connected" | "offline";
@@ -24,14 +25,17 @@ const awaitsAuthorization = ({ feishuAttempt, connections }: TabState) =>
   feishuAttempt === "waiting" || isAuthorizing(connections);
 
 export function feishuPhase(state: TabState): FeishuPhase {
-  if (["connecting", "failed", "withheld"].includes(state.feishuAttempt)) return state.feishuAttempt;
+  if (["connecting", "failed", "withheld", "noClient"].includes(state.feishuAttempt)) return state.feishuAttempt;
   if (confirmedFeishuConnection(state.connections)) return "connected";
   if (awaitsAuthorization(state)) return "waiting";
   return connectionFor(state.connections, "feishu_task")?.state === "offline" ? "offline" : "idle";
 }
 
-/** The login is there, and the company allows it nothing new. */
-const isWithheld = (error: unknown) => error instanceof Error && error.message.includes("agenda.permissionMissing");
+/** The dialog has one text for every failure but these two, which trying again doesn't mend. */
+function attemptAfter(reason: string): TabState["feishuAttempt"] {
+  if (reason.includes("agenda.permissionMissing")) return "withheld";
+  return reason.includes("agenda.runtimeUnavailable") ? "noClient" : "failed";
+}
 
 /** While an authorization waits in the browser this only checks, and starts no second one. */
 export async function connectFeishu(
@@ -49,7 +53,7 @@ export async function connectFeishu(
       if (confirmedFeishuConnection(connections)) return { connections, feishuAttempt: "idle" };
       return { connections, feishuAttempt: isAuthorizing(connections) ? "waiting" : "failed" };
     } catch (error) {
-      return { feishuAttempt: isWithheld(error) ? "withheld" : "failed" };
+      return { feishuAttempt: attemptAfter(errorReason(error)) };
     }
   });
 }

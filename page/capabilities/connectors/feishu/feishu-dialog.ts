@@ -57,7 +57,7 @@ export function renderFeishuModal(tab: ConnectorsTab): TemplateResult {
     <div class="actions centered" data-feishu-phase=${phase}>
       ${actionButton(
         "connect-feishu",
-        t(`button.${phase === "withheld" && !account ? "failed" : phase}`),
+        t(`button.${account && phase === "withheld" ? "connected" : phase}`),
         () => connectFeishu(tab),
         {
           kind: "primary",

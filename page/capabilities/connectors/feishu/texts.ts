@@ -20,7 +20,9 @@ export const t = defineTexts({
   "button.idle": { "zh-CN": "连接", "en-US": "Connect" },
   "button.connecting": { "zh-CN": "连接中…", "en-US": "Connecting..." },
   "button.failed": { "zh-CN": "重新连接", "en-US": "Reconnect" },
-  "button.withheld": { "zh-CN": "已连接", "en-US": "Connected" },
+  "button.withheld": { "zh-CN": "重新连接", "en-US": "Reconnect" },
+  "button.noClient": { "zh-CN": "重新连接", "en-US": "Reconnect" },
+  "status.noClient": noFeishuClientText,
   "status.withheld": {
     "zh-CN": "飞书没有授予这项权限。权限由企业管理时，请联系管理员。",
     "en-US": "Feishu didn't grant this permission. Your company's administrator may have to allow it.",
