@@ -9,18 +9,21 @@ const filledText = z.string().min(1);
 const lineCount = z.number().nullable();
 
 /** One picture or video of a generation. */
-const GalleryItem = z.object({
-  id: filledText,
-  path: filledText,
-  status: z.enum(["completed", "failed", "generating", "queued"]),
-  label: z.custom<string>().optional(),
-  prompt: z.custom<string>().optional(),
-  error: z.custom<string | null>().optional(),
-  /** The thread that owns the result. */
-  sessionId: z.custom<string>().optional(),
-  /** The studio generation that made the item, so that the studio can take it up again. */
-  promptCorvanta: z.custom<Record<string, unknown>>().optional(),
-});
+const GalleryItem = z
+  .object({
+    id: filledText,
+    /** Empty until there is a file. */
+    path: z.string(),
+    status: z.enum(["completed", "failed", "generating", "queued"]),
+    label: z.custom<string>().optional(),
+    prompt: z.custom<string>().optional(),
+    error: z.custom<string | null>().optional(),
+    /** The thread that owns the result. */
+    sessionId: z.custom<string>().optional(),
+    /** The studio generation that made the item, so that the studio can take it up again. */
+    promptCorvanta: z.custom<Record<string, unknown>>().optional(),
+  })
+  .refine(({ path, status }) => path !== "" || status !== "completed");
 export type GalleryItem = z.infer<typeof GalleryItem>;
 
 const gallery = { galleryId: filledText, items: z.array(GalleryItem) };
@@ -91,5 +94,5 @@ export type MessageBlock = z.infer<typeof MessageBlock>;
 
 export const failureBlock = (failure: TurnFailure): MessageBlock => ({ kind: "failure", ...failure });
 
-/** For blocks read back from a log. A live gallery may hold items that have no path yet. */
+/** For blocks read back from a log. */
 export const isMessageBlock = (value: unknown): value is MessageBlock => MessageBlock.safeParse(value).success;

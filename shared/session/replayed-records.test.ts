@@ -9,6 +9,7 @@ const shell = { kind: "shell", command: "ls", output: "", status: "completed" };
 const file = { kind: "file", path: "/a", added: null, removed: null };
 const gallery = { kind: "image_gallery", galleryId: "g" };
 const picture = { id: "p", path: "/p.png", status: "completed" };
+const making = { ...picture, path: "", status: "generating" };
 
 const execution = {
   executionId: "exec-1",
@@ -64,6 +65,12 @@ describe("records read back from a session's log", () => {
     ["a file block without a label", file, true],
     ["a file block with a number as label", { ...file, label: 1 }, false],
     ["an empty gallery", { ...gallery, items: [] }, true],
+    ["a gallery whose picture is still being made", { ...gallery, items: [making] }, true],
+    [
+      "a gallery whose finished picture has no file",
+      { ...gallery, items: [{ ...making, status: "completed" }] },
+      false,
+    ],
     ["a gallery with an item of an unknown status", { ...gallery, items: [{ ...picture, status: "running" }] }, false],
     [
       "a runtime block with any status",

@@ -2,10 +2,11 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { ApprovalKind, type ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+import { contentDigest } from "../../features/knowledge/vault/vault-files.ts";
 import { addTestSession, folderWith } from "../../test-host.fixture.ts";
 import { actionUnderWay } from "./interrupted-actions.ts";
 
-const waitsAgain = /^(?:ppt_stage|content_review|wecom_authorization|image_gen)$/;
+const waitsAgain = /^(?:ppt_stage|content_review|wecom_authorization)$/;
 
 test("after a kill each kind of approved action is named once, with a way on", async () => {
   const thread = await startScriptedHost();
@@ -49,7 +50,8 @@ test("an interrupted write to the knowledge base tells how many of its articles 
   const { host } = thread;
   host.updateDesktopPreferences({ language: "en-US" });
   const { id: sessionId } = addTestSession(host, "thread");
-  const batch = ["one", "two", "three"].map((articleId) => ({ proposalId: "", articleId, targetPath: "" }));
+  const before = { proposalId: "", targetPath: "", baseDigest: contentDigest("") };
+  const batch = ["one", "two", "three"].map((articleId) => ({ ...before, articleId }));
   const approval = { sessionId, id: "write", kind: "kb_write", title: "入库", knowledgeBase: { batch } };
   host.actionsUnderWay.set(sessionId, actionUnderWay(approval as unknown as ApprovalRequest));
   folderWith({ [join("corvanta-wiki", "two.md")]: "Two" }, host.storageRoot);

@@ -1,5 +1,6 @@
 // An approved action may have ended, or not begun, when the last run was killed. The thread says so, and what to do.
-import { existsSync } from "node:fs";
+import { hash } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
 import { z } from "zod";
 import { ApprovalKind, type ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
@@ -15,8 +16,8 @@ export const ActionUnderWay = z.object({
   /** The command, the files or else the approval's title. */
   action: z.string(),
   submissionId: z.string().nullable(),
-  /** The new ones of a write to the knowledge base. */
-  articleIds: z.array(z.string()),
+  /** Of a write to the knowledge base, each as it was before. */
+  articles: z.array(z.object({ articleId: z.string(), baseDigest: z.string().optional() })),
 });
 export type ActionUnderWay = z.infer<typeof ActionUnderWay>;
 
@@ -29,7 +30,7 @@ export function actionUnderWay(approval: ApprovalRequest): ActionUnderWay {
     kind,
     action: approval.commandPermission?.command || files?.join(", ") || title,
     submissionId,
-    articleIds: articles.flatMap(({ articleId, baseDigest }) => (baseDigest === undefined ? articleId : [])),
+    articles: articles.map(({ articleId, baseDigest }) => ({ articleId, baseDigest })),
   };
 }
 
@@ -84,12 +85,22 @@ const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
   },
   kb_write: {
     there: {
-      "zh-CN": "知识库里已有其中 {written} 篇，共 {total} 篇。",
-      "en-US": "{written} of its {total} articles are in the knowledge base.",
+      "zh-CN": "共 {total} 篇，知识库里已写入 {written} 篇。",
+      "en-US": "{written} of its {total} articles are written.",
     },
     wayOn: {
-      "zh-CN": "请打开知识库面板，把其余的再入库一次。",
-      "en-US": "Open the knowledge panel and add the others once more.",
+      "zh-CN": "缺少的可以在知识库面板里再入库一次。",
+      "en-US": "Those that are missing can be added once more in the knowledge panel.",
+    },
+  },
+  image_gen: {
+    there: {
+      "zh-CN": "图片可能已经生成并扣费，但没有保存下来。",
+      "en-US": "The pictures may have been made and paid for, but they aren't here.",
+    },
+    wayOn: {
+      "zh-CN": "请先查看账单，再决定是否重新生成。",
+      "en-US": "Look at your balance before you ask for them again.",
     },
   },
   skill_install: {
@@ -122,14 +133,6 @@ const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
   game_live_demo: project,
 };
 
-const changedArticle: Advice = {
-  there: {
-    "zh-CN": "知识库里的文章可能没有更新。",
-    "en-US": "The article in the knowledge base may not have been changed.",
-  },
-  wayOn: { "zh-CN": "请先打开文章查看，再重新提交。", "en-US": "Look at the article, then ask again." },
-};
-
 /** What the user confirmed can't be rendered twice, so its turn has nothing to resume. */
 export const tellInterruptedRender = (host: CorvantaBackendHost, sessionId: string): void =>
   tell(host, sessionId, host.preferences.language === "zh-CN" ? "视频渲染" : "Render video", advice.video_render!);
@@ -148,17 +151,29 @@ function tell(
   changeThread(host, sessionId, { summary: t("title") }, createMessage("system", t("title"), content));
 }
 
+function hasChanged(host: CorvantaBackendHost, { articleId, baseDigest }: ActionUnderWay["articles"][number]): boolean {
+  const path = host.knowledgeBase.pathForArticle(articleId);
+  return existsSync(path) && hash("sha256", readFileSync(path)) !== baseDigest;
+}
+
+/** Each tells what became of it. They are missing where the workbench's document was damaged too. */
+function hasPicturesOfTurn(host: CorvantaBackendHost, sessionId: string): boolean {
+  const messages = host.sessions.get(sessionId)?.messages ?? [];
+  const turn = messages.slice(messages.findLastIndex(({ role }) => role === "user") + 1);
+  return turn.some(({ blocks }) => blocks?.some(({ kind }) => kind === "image_gallery"));
+}
+
 /** Once, at a start. */
 export function tellInterruptedActions(host: CorvantaBackendHost): void {
   for (const [sessionId, underWay] of host.actionsUnderWay) {
-    const { kind, submissionId, articleIds } = underWay;
-    const known = kind === "kb_write" && articleIds.length === 0 ? changedArticle : advice[kind];
+    const { kind, submissionId, articles } = underWay;
+    const known = kind === "image_gen" && hasPicturesOfTurn(host, sessionId) ? undefined : advice[kind];
     const item = submissionId ? host.getSessionInbox(sessionId).get(submissionId) : undefined;
     const isResumable = item?.status === "paused";
     // A turn that has ended knew the outcome.
     if (!known || (item && !isResumable)) continue;
-    const written = articleIds.filter((id) => existsSync(host.knowledgeBase.pathForArticle(id))).length;
-    tell(host, sessionId, underWay.action, known, { isResumable, written, total: articleIds.length });
+    const written = articles.filter((article) => hasChanged(host, article)).length;
+    tell(host, sessionId, underWay.action, known, { isResumable, written, total: articles.length });
   }
   if (host.actionsUnderWay.size === 0) return;
   host.actionsUnderWay.clear();

@@ -1,13 +1,15 @@
 import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isCount, isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
-import type { Session } from "../../../shared/session/session.ts";
+import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { deriveSessionTitle } from "../../core/records/session-message.ts";
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
 import type { SessionEvent } from "../../core/session-log/session-event.ts";
 import { createSessionEventLog, type SessionEventLog } from "../../core/session-log/session-event-log.ts";
 import { logIdentifier, sessionLogFileName } from "../../core/session-log/session-log-names.ts";
+import { actionUnderWay } from "../../permissions/approvals/interrupted-actions.ts";
 import { replaySessionEvents, type SessionReplayState } from "../../sessions/replay/session-replay.ts";
 import type { StoredWorkbenchState } from "../document/read-document.ts";
 
@@ -43,6 +45,7 @@ export function withLoggedThreads(document: StoredWorkbenchState, logFolder: str
   const runtimes = tableOf("sessionRuntimeSnapshots");
   const queues = tableOf("sessionInboxSnapshots");
   const approvals = tableOf("pendingApprovalsBySession");
+  const actions = tableOf("actionsUnderWay");
   const receipts = new Map(listOf(document.workspaceMemoryReceipts).map((receipt) => [receiptId(receipt), receipt]));
 
   function follow(thread: StoredThread, events: readonly SessionEvent[]): StoredThread {
@@ -57,6 +60,7 @@ export function withLoggedThreads(document: StoredWorkbenchState, logFolder: str
       pendingApproval: approvals[id],
     } as Partial<SessionReplayState>;
     const { state } = replaySessionEvents(events, id, { initialState });
+    actions[id] = actionAfter({ action: actions[id], pending: approvals[id] }, events, state.messages);
     approvals[id] = state.pendingApproval ?? undefined;
     queues[id] = queueAfter(queues[id], events);
     for (const receipt of state.receipts) receipts.set(receipt.receiptId, receipt);
@@ -98,6 +102,23 @@ function logsIn(folder: string): Map<string, SessionEventLog> {
   const names = existsSync(folder) ? readdirSync(folder) : [];
   const readable = names.filter((name) => name.endsWith(".jsonl") && hasReadableLog(join(folder, name)));
   return new Map(readable.map((name) => [name, createSessionEventLog(join(folder, name))]));
+}
+
+/** What the user had approved last, unless its outcome is known. */
+function actionAfter(
+  before: { action: unknown; pending: unknown },
+  events: readonly SessionEvent[],
+  messages: readonly SessionMessage[],
+): unknown {
+  let { action, pending } = before;
+  for (const { type, payload } of events) {
+    if (type === "approval.requested") pending = payload.approval;
+    if (type === "approval.requested" || type === "execution.completed") action = undefined;
+    if (type === "approval.resolved" && isRecord(pending))
+      action = actionUnderWay(pending as unknown as ApprovalRequest);
+  }
+  const isNewest = messages.at(-1)?.blocks?.some((block) => block.kind === "approval" && block.decision === "approved");
+  return isNewest ? action : undefined;
 }
 
 /** An event tells only a part of the queue, and the whole of a long prompt only when that is new. */

@@ -1,4 +1,5 @@
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 
@@ -83,4 +84,23 @@ test("a turn that was killed together with the document comes back paused, and c
   expect(thread.session().runtimeSummary.state).toBe("draft");
   await thread.resume();
   expect(thread.answer()).toBe("Made at last.");
+});
+
+test("an approved command that was killed together with the document is named", async () => {
+  const thread = await startScriptedHost();
+  thread.host.updateDesktopPreferences({ language: "en-US" });
+  const command = "echo begun > log.txt && sleep 30";
+  await thread.ask("Run it", calling("run_command", { operation: "command", command }));
+  const { host, sessionId, workspace } = thread;
+  await host.saved();
+  await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" });
+  await expect.poll(() => existsSync(join(workspace, "log.txt"))).toBe(true);
+  writeFileSync(host.storageFile, "");
+  rmSync(host.workbenchStateWriter.previousFile);
+  await thread.restart();
+  const { title, content } = thread.session().messages.at(-1)!;
+  expect([title, content]).toEqual([
+    expect.stringMatching(/^(?:Interrupted|操作中断)/),
+    expect.stringContaining("sleep 30"),
+  ]);
 });

@@ -248,23 +248,28 @@ test("an output folder that is a link out of the workspace gets no picture, and 
   expect([...readdirSync(outside), ...thread.orders()]).toEqual([]);
 });
 
-test("after a crash no picture stays in work, and none is ordered again", async () => {
-  const thread = await startDrawing({ ...picture, heldUntil: new Promise(() => {}) });
-  await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
-  thread.confirm().catch(() => {});
-  await eventually(() => expect(thread.orders()).toHaveLength(1));
-  await thread.restart();
-  await eventually(() => expect(thread.items().map(({ status }) => status)).toEqual(["failed", "failed"]));
-  expect(thread.items().map(({ error }) => error)).toEqual([
-    expect.stringContaining("可能已经扣费"),
-    expect.stringContaining("没有提交"),
-  ]);
-  expect(JSON.stringify(thread.session().messages)).not.toContain("正在生成");
-  // Neither the card nor a resume may offer the confirmed prompts again.
-  await thread.resume();
-  expect(thread.approval() ?? thread.session().contentReview ?? null).toBeNull();
-  expect(thread.orders()).toHaveLength(1);
-});
+test.each(["a crash", "a crash that damaged the workbench"])(
+  "after %s no picture stays in work, and none is ordered again",
+  async (crash) => {
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    const thread = await startDrawing({ ...picture, heldUntil: new Promise(() => {}) });
+    await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
+    thread.confirm().catch(() => {});
+    await eventually(() => expect(thread.orders()).toHaveLength(1));
+    if (crash !== "a crash") writeFileSync(thread.host.storageFile, "{");
+    await thread.restart();
+    await eventually(() => expect(thread.items().map(({ status }) => status)).toEqual(["failed", "failed"]));
+    expect(thread.items().map(({ error }) => error)).toEqual([
+      expect.stringContaining("可能已经扣费"),
+      expect.stringContaining("没有提交"),
+    ]);
+    expect(JSON.stringify(thread.session().messages)).not.toContain("正在生成");
+    // Neither the card nor a resume may offer the confirmed prompts again.
+    await thread.resume();
+    expect(thread.approval() ?? thread.session().contentReview ?? null).toBeNull();
+    expect(thread.orders()).toHaveLength(1);
+  },
+);
 
 test.each([
   [{ count: "3" }, 3],

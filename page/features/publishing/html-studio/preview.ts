@@ -5,6 +5,7 @@ import type { Studio } from "./studio.ts";
 import type { TextKey } from "./texts.ts";
 
 export const HTML_STUDIO_PREVIEW_TIMEOUT_MS = 15_000;
+const usualLength = 20_000_000;
 
 const withoutEditor = {
   editorReady: false,
@@ -61,8 +62,12 @@ export async function loadPreview(studio: Studio): Promise<void> {
     // A checkout serves the scheme under another address, and `<base>` needs the one that the browser really asks for.
     const { url } = await fetch(baseAddress);
     if (token !== studio.previewToken) return;
+    studio.patience = Math.max(1, html.length / usualLength);
     studio.frame.show(htmlStudioEditablePreviewDocument(html, token, url));
-    studio.previewLoadTimeout = setTimeout(() => giveUpWaiting(studio), HTML_STUDIO_PREVIEW_TIMEOUT_MS);
+    studio.previewLoadTimeout = setTimeout(
+      () => giveUpWaiting(studio),
+      HTML_STUDIO_PREVIEW_TIMEOUT_MS * studio.patience,
+    );
   } catch (error) {
     if (token === studio.previewToken) fail(studio, failure, errorReason(error));
   }

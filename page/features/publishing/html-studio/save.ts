@@ -33,7 +33,8 @@ async function requestSerializedHtml(studio: Studio): Promise<string> {
   if (studio.pendingSerialization) throw new Error("HTML Studio is already preparing a save.");
   if (!studio.postEditorCommand({ type: "serialize" })) throw new Error("Unable to reach the current preview.");
   const answer = Promise.withResolvers<unknown>();
-  const timer = setTimeout(() => answer.reject(new Error("HTML Studio save timed out.")), serializationTimeoutMs);
+  const giveUp = () => answer.reject(new Error("HTML Studio save timed out."));
+  const timer = setTimeout(giveUp, serializationTimeoutMs * studio.patience);
   studio.pendingSerialization = answer.resolve;
   try {
     const html = await answer.promise;
