@@ -4,6 +4,7 @@ import type {
   HtmlStudioSavedEdit,
   HtmlStudioSourceRequest,
 } from "../../shared/publishing/html-studio.ts";
+import type { HtmlStudioChanges, HtmlStudioRebuild } from "../../shared/publishing/source-changes.ts";
 import { request } from "../members.ts";
 
 export const htmlStudioMembers = {
@@ -13,6 +14,9 @@ export const htmlStudioMembers = {
   saveHtmlStudioEdit: request<[request: HtmlStudioSourceRequest & { html: string }], HtmlStudioSavedEdit>(
     "html-studio:save-edit",
   ),
+  /** For a page that a project has built: changes its source and builds it again. */
+  changeHtmlStudioProject: request<[request: HtmlStudioChanges], HtmlStudioRebuild>("html-studio:change-project"),
+  stopHtmlStudioBuild: request<[], void>("html-studio:stop-build"),
   /** Writes a copy that can be edited in the user's browser, and opens it there. */
   prepareHtmlStudio: request<[request: HtmlStudioSourceRequest & { workspacePath?: string }], HtmlStudioPreparation>(
     "html-studio:prepare",

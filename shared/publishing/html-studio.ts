@@ -5,8 +5,17 @@ export interface HtmlStudioSourceRequest {
 export interface HtmlStudioPreview {
   sourceHtmlPath: string;
   html: string;
-  /** Where the page's folder is served, until another page is read. */
+  /** Where the folder of the page's site is served, until another page is read. */
   baseAddress: string;
+  /** The page's folder in its site, with "/"; empty for the site's own folder. */
+  pathInSite: string;
+  /** The project that has built the page. */
+  project: HtmlStudioProject | null;
+}
+
+export interface HtmlStudioProject {
+  path: string;
+  buildCommand: string;
 }
 
 export interface HtmlStudioSavedEdit {

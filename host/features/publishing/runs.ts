@@ -1,10 +1,13 @@
 import { type PublishingRun, RUN_STOPPED } from "../../../shared/publishing/runs.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
+/** "page" is the build of a project whose page was edited. */
+export type HostRun = PublishingRun | "login" | "page";
+
 /** Runs work that `stopPublishing` and the host's end can stop. */
 export async function whilePublishing<Result>(
   host: CorvantaBackendHost,
-  kind: PublishingRun | "login",
+  kind: HostRun,
   work: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
   const run = { kind, controller: new AbortController() };
@@ -17,7 +20,7 @@ export async function whilePublishing<Result>(
 }
 
 /** Without a kind, all runs are stopped. */
-export function stopPublishing(host: CorvantaBackendHost, kind?: PublishingRun | "login"): void {
+export function stopPublishing(host: CorvantaBackendHost, kind?: HostRun): void {
   for (const run of host.publishingRuns) {
     if (!kind || run.kind === kind) run.controller.abort(new Error(RUN_STOPPED));
   }

@@ -1,4 +1,3 @@
-import type { PublishingRun } from "../../../shared/publishing/runs.ts";
 import { SingleFlight } from "../../core/single-flight.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
@@ -12,7 +11,7 @@ import * as workersAi from "./account/workers-ai.ts";
 import * as pages from "./pages/operations.ts";
 import * as r2 from "./r2/operations.ts";
 import { answerPublishingRequests } from "./requests.ts";
-import { stopPublishing } from "./runs.ts";
+import { type HostRun, stopPublishing } from "./runs.ts";
 import * as wrangler from "./wrangler/operations.ts";
 
 export interface PublishingState {
@@ -23,7 +22,7 @@ export interface PublishingState {
   /** Ask `findCloudflareConnector` for it. */
   cloudflareConnector: CloudflareConnector | null;
   wranglerLogin: SingleFlight<wrangler.LoginResult>;
-  publishingRuns: Set<{ kind: PublishingRun | "login"; controller: AbortController }>;
+  publishingRuns: Set<{ kind: HostRun; controller: AbortController }>;
 }
 
 const operations = {
@@ -44,11 +43,13 @@ export const publishing: Subject<PublishingState, typeof operations> = {
     host.cloudflareConfig = mergeCloudflareConfig(document.cloudflareDeliveryConfig);
   },
   answer: answerPublishingRequests,
-  busy: (host) =>
-    [...host.publishingRuns].some(({ kind }) => kind !== "login") && {
-      "zh-CN": "发布到 Cloudflare",
-      "en-US": "Publishing to Cloudflare",
-    },
+  busy(host) {
+    const kinds = [...host.publishingRuns].map(({ kind }) => kind).filter((kind) => kind !== "login");
+    if (kinds.length === 0) return false;
+    return kinds.every((kind) => kind === "page")
+      ? { "zh-CN": "重新生成网页", "en-US": "Building a page again" }
+      : { "zh-CN": "发布到 Cloudflare", "en-US": "Publishing to Cloudflare" };
+  },
   dispose: {
     publishing(host) {
       void host.cloudflareConnector?.cancel();

@@ -21,7 +21,7 @@ const refusals: Partial<Record<ProjectFileRefusal, string>> = {
 export async function readHtmlStudioPreviewDocument(
   host: CorvantaBackendHost,
   sourcePath: string,
-): Promise<Omit<HtmlStudioPreview, "baseAddress">> {
+): Promise<Pick<HtmlStudioPreview, "sourceHtmlPath" | "html">> {
   const sourceHtmlPath = acceptedSourcePath(sourcePath);
   // A link that is named like a page can lead to any file.
   const realPath = acceptedSourcePath(await realpath(sourceHtmlPath));

@@ -104,6 +104,23 @@ test("serves the web files of the page's folder, and lets a script read only scr
   expect((await get("js/app.js")).status).toBe(404);
 });
 
+test("a page in a folder of its site finds the site's styles, and they find their pictures", async () => {
+  const root = folderWith({
+    "site/index.html": "",
+    "site/css/all.css": "a { background: url('/img/a.png') url(//cdn.example/b.png) url(c.png) }",
+    "site/about/us/index.html": "<p>",
+    "outside.css": "",
+  });
+  const host = createTestHost();
+  const page = await host.readHtmlStudioPreview({ sourceHtmlPath: join(root, "site/about/us/index.html") });
+  expect(page.pathInSite).toBe("about/us");
+  const get = (path: string) => serveHtmlStudioFile(host, new Request(page.baseAddress + path));
+  expect(await (await get("css/all.css")).text()).toBe(
+    "a { background: url('../img/a.png') url(//cdn.example/b.png) url(c.png) }",
+  );
+  expect((await get("..%2Foutside.css")).status).toBe(404);
+});
+
 test("an editable copy has one editor block, in the workspace that holds the page or else beside it", async () => {
   const source = "\ufeff<body>$& 价格</BODY></html>";
   const workspacePath = folderWith({ "site/page.html": source });

@@ -1,14 +1,16 @@
-import { dirname } from "node:path";
+import { dirname, relative } from "node:path";
 import type {
   HtmlStudioPreparation,
   HtmlStudioPreview,
   HtmlStudioSavedEdit,
   HtmlStudioSourceRequest,
 } from "../../../../shared/publishing/html-studio.ts";
+import { HtmlStudioChanges, type HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
+import { changeProject, projectOfPage } from "./built-project.ts";
 import { readHtmlStudioPreviewDocument, saveHtmlStudioEditDocument } from "./documents.ts";
-import { serveFolder } from "./served-folder.ts";
+import { serveFolder, siteFolderOf } from "./served-folder.ts";
 import { prepareHtmlStudioSession } from "./session.ts";
 import { acceptedSourcePath } from "./source-rule.ts";
 
@@ -32,10 +34,15 @@ export async function readHtmlStudioPreview(
 ): Promise<HtmlStudioPreview> {
   const path = acceptedSourcePath(request?.sourceHtmlPath);
   // Before the read, so that of two overlapping requests the later one is served.
-  const folder = serveFolder(dirname(path));
+  const site = siteFolderOf(path);
+  const folder = serveFolder(site);
   host.htmlStudioFolder = folder;
   host.htmlStudioEdited = path;
-  return { ...(await readHtmlStudioPreviewDocument(host, path)), baseAddress: folder.baseAddress };
+  const project = projectOfPage(path);
+  host.htmlStudioProject = project;
+  const document = await readHtmlStudioPreviewDocument(host, path);
+  const pathInSite = relative(site, dirname(path)).replaceAll("\\", "/");
+  return { ...document, baseAddress: folder.baseAddress, pathInSite, project };
 }
 
 export async function saveHtmlStudioEdit(
@@ -45,6 +52,17 @@ export async function saveHtmlStudioEdit(
   const saved = await saveHtmlStudioEditDocument(request?.sourceHtmlPath, request?.html, host.htmlStudioEdited);
   host.htmlStudioEdited = saved.editableHtmlPath;
   return { status: "saved", ...saved };
+}
+
+export async function changeHtmlStudioProject(
+  host: CorvantaBackendHost,
+  request: HtmlStudioChanges,
+): Promise<HtmlStudioRebuild> {
+  const { sourceHtmlPath, ...changes } = HtmlStudioChanges.parse(request);
+  const { htmlStudioProject: project, htmlStudioEdited } = host;
+  if (!project || sourceHtmlPath !== htmlStudioEdited)
+    throw new Error(`No project has built this page: ${sourceHtmlPath}`);
+  return changeProject(host, project, changes);
 }
 
 export async function prepareHtmlStudio(

@@ -1,11 +1,14 @@
-// The pictures, styles and scripts beside the previewed page. The page is foreign code: it may show these files, but
+// The pictures, styles and scripts of the previewed page's site. The page is foreign code: it may show these files, but
 // must not be able to read the folder.
 import { randomUUID } from "node:crypto";
-import { extname, relative } from "node:path";
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { homedir } from "node:os";
+import { dirname, extname, join, relative } from "node:path";
 import { LOCAL_VIDEO_PREVIEW_SCHEME } from "../../../../shared/system/schemes.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
 import { webTypes } from "../../../core/http/web-types.ts";
-import { canonicalPath } from "../../../core/path-identity.ts";
+import { canonicalPath, isInside } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 
 export const servedPrefix = `${LOCAL_VIDEO_PREVIEW_SCHEME}://html-studio/` as const;
@@ -15,12 +18,27 @@ export interface ServedFolder {
   realPath: string;
 }
 
+const mostStyleBytes = 16 * 1024 * 1024;
 const mostBytes = 512 * 1024 * 1024;
 
 export const serveFolder = (folder: string): ServedFolder => ({
   baseAddress: `${servedPrefix}${randomUUID()}/`,
   realPath: canonicalPath(folder),
 });
+
+const mostLevels = 5;
+
+/** From the page's own folder outwards, short of the user's home. */
+export function foldersAround(pagePath: string): string[] {
+  const folders = [dirname(pagePath)];
+  while (folders.length < mostLevels) folders.push(dirname(folders.at(-1)!));
+  return folders.filter((folder, index) => index === 0 || !isInside(homedir(), folder));
+}
+
+/** The page's folder, or the highest one around it that has a start page: "about/index.html" uses "../site.css" too. */
+export function siteFolderOf(pagePath: string): string {
+  return foldersAround(pagePath).findLast((folder) => existsSync(join(folder, "index.html"))) ?? dirname(pagePath);
+}
 
 export function serveHtmlStudioFile(host: CorvantaBackendHost, request: Request): Response | Promise<Response> {
   const folder = host.htmlStudioFolder;
@@ -31,19 +49,29 @@ export function serveHtmlStudioFile(host: CorvantaBackendHost, request: Request)
   const path = decodedPath(request.url.slice(folder.baseAddress.length));
   const type = webTypeOf(path);
   if (!type) return notFound();
-  const { realPath } = host.findProjectFile(folder.realPath, path, mostBytes);
+  const { realPath, size } = host.findProjectFile(folder.realPath, path, mostBytes);
   // A link called "app.js" may lead to ".env".
   if (!realPath || webTypeOf(relative(folder.realPath, realPath)) !== type) return notFound();
 
   // Modules and fonts load only with this permission, which also lets a script read the file. The others name an origin
   // that no page has, since a checkout's interception allows the asking page when the header is missing.
   const needsCors = type === "text/javascript" || type.startsWith("font/");
-  return respondWithFile(realPath, request, {
+  const headers = {
     "content-type": type,
     "access-control-allow-origin": needsCors ? "*" : "https://nobody.invalid",
     "content-security-policy": "sandbox",
     "x-content-type-options": "nosniff",
-  });
+  };
+  return type === "text/css" && size <= mostStyleBytes
+    ? respondWithStyles(realPath, path, headers)
+    : respondWithFile(realPath, request, headers);
+}
+
+/** An address from the site's root would miss the folder under which the site is served. */
+async function respondWithStyles(realPath: string, path: string, headers: Record<string, string>): Promise<Response> {
+  const toRoot = "../".repeat(path.split("/").length - 1) || "./";
+  const styles = (await readFile(realPath, "utf8")).replace(/((?:url\(|@import)\s*["']?)\/(?![/*])/gi, `$1${toRoot}`);
+  return new Response(styles, { headers });
 }
 
 function decodedPath(address: string): string {
@@ -56,7 +84,9 @@ function decodedPath(address: string): string {
 }
 
 function webTypeOf(path: string): string | undefined {
-  return path.split(/[\\/]/).some((name) => name.startsWith(".")) ? undefined : webTypes[extname(path).toLowerCase()];
+  if (path.split(/[\\/]/).some((name) => name.startsWith("."))) return undefined;
+  // A browser that saves a page appends this to its scripts.
+  return webTypes[extname(path.replace(/\.(?:download|下载)$/i, "")).toLowerCase()];
 }
 
 const notFound = () => new Response("", { status: 404 });

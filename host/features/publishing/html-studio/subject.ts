@@ -1,4 +1,5 @@
 import { htmlStudioMembers } from "../../../../bridge/channels/html-studio.ts";
+import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import type { Subject } from "../../../subject.ts";
 import { openEditableCopy } from "./open-copy.ts";
@@ -10,17 +11,21 @@ export interface HtmlStudioState {
   htmlStudioFolder: ServedFolder | null;
   /** The file whose text the page's editor began with or was last saved to. */
   htmlStudioEdited: string | null;
+  /** What has built the page that was read last. */
+  htmlStudioProject: HtmlStudioProject | null;
 }
 
 export const htmlStudio: Subject<HtmlStudioState, typeof operations> = {
   operations,
-  createState: () => ({ htmlStudioFolder: null, htmlStudioEdited: null }),
+  createState: () => ({ htmlStudioFolder: null, htmlStudioEdited: null, htmlStudioProject: null }),
   serve: { [servedPrefix]: serveHtmlStudioFile },
   answer: (door, host) =>
     door.answer(htmlStudioMembers, {
       pickHtmlStudioSource: () => host.pickHtmlStudioSource(),
       readHtmlStudioPreview: (request) => host.readHtmlStudioPreview(request),
       saveHtmlStudioEdit: (request) => host.saveHtmlStudioEdit(request),
+      changeHtmlStudioProject: (request) => host.changeHtmlStudioProject(request),
+      stopHtmlStudioBuild: async () => host.stopPublishing("page"),
       prepareHtmlStudio: async (request) => openEditableCopy(desktopOf(host), await host.prepareHtmlStudio(request)),
     }),
 };

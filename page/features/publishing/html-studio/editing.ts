@@ -1,8 +1,16 @@
+import { displayNameForPath } from "../../../../shared/paths.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { type EditorMessage, type EditorReport, isHtmlStudioEditorMessage } from "./editor/protocol.ts";
 import type { Studio } from "./studio.ts";
 import { t } from "./texts.ts";
 
-export function toggleEditing(studio: Studio): void {
+/** Asks first where an edit of the page alone would not last. */
+export async function toggleEditing(studio: Studio): Promise<void> {
+  const token = studio.previewToken;
+  if (studio.isEditorAvailable && !studio.editing && studio.isRedrawn && !studio.isWarned) {
+    if (!(await agreesToRedrawnPage(studio)) || token !== studio.previewToken) return;
+    studio.isWarned = true;
+  }
   studio.contextPoint = null;
   if (!studio.isEditorAvailable) {
     studio.say(studio.hasEditableContent ? "editorNotReady" : "nothingEditable");
@@ -13,6 +21,20 @@ export function toggleEditing(studio: Studio): void {
     studio.selectedImageId = "";
     studio.say();
   }
+}
+
+async function agreesToRedrawnPage({ project }: Studio): Promise<boolean> {
+  const answer = await askInDialog({
+    title: t("redrawnTitle"),
+    text: project
+      ? t("redrawnByProject", { project: displayNameForPath(project.path), command: project.buildCommand })
+      : t("redrawn"),
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      { answer: "edit", label: t(project ? "startEditing" : "editAnyway") },
+    ],
+  });
+  return answer === "edit";
 }
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
@@ -36,7 +58,7 @@ const handlers: Record<EditorReport["type"], (studio: Studio, message: EditorMes
     studio.changeCount++;
     studio.status = () => "";
   },
-  serialized: (studio, { html }) => studio.pendingSerialization?.(html),
+  serialized: (studio, message) => studio.pendingSerialization?.(message),
   error(studio, { message }) {
     studio.status = () => (typeof message === "string" && message ? message : t("editFailed"));
   },

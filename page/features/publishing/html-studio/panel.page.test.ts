@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
+import type { HtmlStudioProject, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
+import type { HtmlStudioChanges, HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
 import { mount } from "./panel.ts";
 import { positionHtmlStudioContextReplace } from "./scale.ts";
 import "../../../styles/base.css";
@@ -21,7 +22,8 @@ const typingPage = (title: string) => `<!doctype html><h1>${title}</h1><script>
   });
 </script>`;
 
-function openStudio(files: Record<string, string | Promise<string>>) {
+function openStudio(files: Record<string, string | Promise<string>>, project: HtmlStudioProject | null = null) {
+  const changeHtmlStudioProject = vi.fn<(request: HtmlStudioChanges) => Promise<HtmlStudioRebuild>>();
   const root = document.body.appendChild(
     Object.assign(document.createElement("section"), { className: "plugin-panel" }),
   );
@@ -30,9 +32,11 @@ function openStudio(files: Record<string, string | Promise<string>>) {
   const api = {
     reportUnsavedEdits,
     pickHtmlStudioSource: async () => null,
+    changeHtmlStudioProject,
+    stopHtmlStudioBuild: async () => {},
     async readHtmlStudioPreview({ sourceHtmlPath }: { sourceHtmlPath: string }) {
       const html = await (files[sourceHtmlPath] ?? Promise.reject(new Error("no such file")));
-      return { sourceHtmlPath, html, baseAddress: "data:," };
+      return { sourceHtmlPath, html, baseAddress: "data:,", pathInSite: "", project };
     },
     async saveHtmlStudioEdit({
       sourceHtmlPath,
@@ -49,7 +53,12 @@ function openStudio(files: Record<string, string | Promise<string>>) {
       return { status: "saved", sourceHtmlPath, editableHtmlPath };
     },
   };
-  return { ...mount(root, { api, reveal() {}, back() {}, close() {} }), saves, reportUnsavedEdits };
+  return {
+    ...mount(root, { api, reveal() {}, back() {}, close() {} }),
+    saves,
+    reportUnsavedEdits,
+    changeHtmlStudioProject,
+  };
 }
 
 const byId = (name: string) => document.getElementById(`html-studio-${name}`) as HTMLButtonElement;
@@ -142,6 +151,53 @@ test("a page that doesn't answer fails the save in time, and its changes can be 
   await press("[role=menuitem]");
   await press("dialog button");
   await footerIs("a.html | 桌面预览 · 已载入");
+});
+
+/** As a framework sends it: what the document says stands in its scripts again. */
+const redrawnPage = (title: string) =>
+  `${typingPage(title)}<title>${title}</title><p>Tea</p><p>Tea</p><script>self.data = ["${title}", "Tea"]</script>`;
+const press = (label: string) =>
+  userEvent.click([...document.querySelectorAll("dialog button")].find((one) => one.textContent.trim() === label)!);
+
+test("a page that its scripts draw again says so before the first edit", async () => {
+  const panel = openStudio({ "/site/a.html": redrawnPage("Leaves") });
+  panel.edit("/site/a.html");
+  await footerIs("a.html | 桌面预览 · 已载入");
+  await userEvent.click(byId("prepare"));
+  await expect.poll(() => document.querySelector("dialog")?.textContent).toContain("把原来的内容画回来");
+  await press("取消");
+  expect(footer()).toContain("已载入");
+  await userEvent.click(byId("prepare"));
+  await press("仍然编辑");
+  await footerIs("a.html | 桌面预览 · 编辑中");
+});
+
+test("the changes of a page that a project has built go into the project, and stay on the page until it is built", async () => {
+  const path = "/site/out/index.html";
+  const files = { [path]: redrawnPage("Leaves") };
+  const panel = openStudio(files, { path: "/site", buildCommand: "npm run build" });
+  panel.edit(path);
+  await footerIs("index.html | 桌面预览 · 已载入");
+  await userEvent.click(byId("prepare"));
+  await press("开始编辑");
+  await footerIs("index.html | 桌面预览 · 编辑中");
+  type(" of Wuyi");
+  await footerIs("index.html | 桌面预览 · 待保存");
+
+  panel.changeHtmlStudioProject.mockResolvedValueOnce({ status: "build-failed", output: "no such import" });
+  await userEvent.click(byId("save-edit"));
+  await expect.poll(() => byId("status").textContent).toContain("源文件已恢复，你的修改还在页面上：no such import");
+  panel.changeHtmlStudioProject.mockImplementationOnce(async () => {
+    files[path] = redrawnPage("Leaves of Wuyi");
+    return { status: "built", changedFiles: ["src/lib/site-data.ts"] };
+  });
+  await userEvent.click(byId("save-edit"));
+  await footerIs("index.html | 桌面预览 · 已保存");
+  const change = { from: "Leaves", to: "Leaves of Wuyi", position: 0, count: 1, isTitle: true };
+  expect(panel.changeHtmlStudioProject.mock.calls).toEqual(
+    Array(2).fill([{ sourceHtmlPath: path, texts: [change], pictures: [] }]),
+  );
+  expect(panel.saves).toEqual([]);
 });
 
 test.each([

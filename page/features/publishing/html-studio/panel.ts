@@ -1,8 +1,9 @@
-import { html, render } from "lit-html";
+import { html, nothing, render } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { parentDirectoryOf } from "../../../../shared/publishing/publish-source.ts";
 import { PLUGIN_IDS } from "../../../../shared/skills/plugin-ids.ts";
 import { documentationForPlugin } from "../../../../shared/window/documentation-pages.ts";
+import { progressLine } from "../../../controls/content/progress.ts";
 import { closeMenu } from "../../../controls/floating/menu.ts";
 import { icon } from "../../../controls/icon.ts";
 import { panelHead } from "../../../controls/panels/panel-head.ts";
@@ -85,10 +86,15 @@ function footer(studio: Studio) {
   const fileName = studio.isValid ? displayNameForPath(studio.activeSourcePath) : t("noFile");
   return html`<footer class="html-studio-footer">
     <span id="html-studio-preview-footer-file">${fileName}</span>
+    ${studio.isBuilding ? buildLine(studio) : nothing}
     <p id="html-studio-status" role="status">${studio.status()}</p>
     <p class="html-studio-hint" ?hidden=${studio.status() !== ""}>${hint(studio)}</p>
     <span id="html-studio-preview-footer-state">${t(`${studio.previewDevice}Preview`)} · ${t(stateLabel(studio))}</span>
   </footer>`;
+}
+
+function buildLine({ api }: Studio) {
+  return progressLine({ text: t("building"), action: { label: t("stop"), run: () => api.stopHtmlStudioBuild() } });
 }
 
 /** Says what to do while editing, or why editing can't start. */

@@ -1,6 +1,6 @@
 import { isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
-import { htmlStudioEditablePreviewDocument } from "./editor/preview-document.ts";
+import { readStudioPage } from "./editor/preview-document.ts";
 import type { Studio } from "./studio.ts";
 import type { TextKey } from "./texts.ts";
 
@@ -14,6 +14,7 @@ const withoutEditor = {
   editing: false,
   selectedImageId: "",
   contextPoint: null,
+  isRedrawn: false,
   hasUnsavedChanges: false,
 } satisfies Partial<Studio>;
 
@@ -32,6 +33,7 @@ export function setSourcePath(studio: Studio, sourcePath: string): boolean {
   }
   studio.activeSourcePath = path;
   studio.editSourcePath = path;
+  studio.isWarned = false;
   studio.lastSaved = null;
   void loadPreview(studio);
   return true;
@@ -56,14 +58,19 @@ export async function loadPreview(studio: Studio): Promise<void> {
 
   let failure: TextKey = "readFailed";
   try {
-    const { html, baseAddress } = await studio.api.readHtmlStudioPreview({ sourceHtmlPath: studio.activeSourcePath });
+    const { html, baseAddress, pathInSite, project } = await studio.api.readHtmlStudioPreview({
+      sourceHtmlPath: studio.activeSourcePath,
+    });
     if (token !== studio.previewToken) return;
     failure = "loadFailed";
     // A checkout serves the scheme under another address, and `<base>` needs the one that the browser really asks for.
     const { url } = await fetch(baseAddress);
+    const page = readStudioPage(html, url, pathInSite);
+    const isRedrawn = await page.drawsItself();
     if (token !== studio.previewToken) return;
+    Object.assign(studio, { page, project, isRedrawn } satisfies Partial<Studio>);
     studio.patience = Math.max(1, html.length / usualLength);
-    studio.frame.show(htmlStudioEditablePreviewDocument(html, token, url));
+    studio.frame.show(page.previewDocument(token));
     studio.previewLoadTimeout = setTimeout(
       () => giveUpWaiting(studio),
       HTML_STUDIO_PREVIEW_TIMEOUT_MS * studio.patience,

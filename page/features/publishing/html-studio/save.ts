@@ -2,7 +2,9 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { showToast } from "../../../controls/floating/toasts.ts";
+import type { EditorMessage } from "./editor/protocol.ts";
 import { loadPreview } from "./preview.ts";
+import { saveIntoProject } from "./rebuild.ts";
 import type { Studio } from "./studio.ts";
 import { t } from "./texts.ts";
 
@@ -13,7 +15,9 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
   studio.saving = true;
   studio.say();
   try {
-    const html = await requestSerializedHtml(studio);
+    const message = await requestSerializedPage(studio);
+    if (studio.savesIntoProject) return await saveIntoProject(studio, message);
+    const { html } = message;
     const savedChanges = studio.changeCount;
     studio.lastSaved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.editSourcePath, html });
     const { editableHtmlPath, earlierHtmlPath } = studio.lastSaved;
@@ -29,17 +33,18 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
   }
 }
 
-async function requestSerializedHtml(studio: Studio): Promise<string> {
+async function requestSerializedPage(studio: Studio): Promise<EditorMessage & { html: string }> {
   if (studio.pendingSerialization) throw new Error("HTML Studio is already preparing a save.");
   if (!studio.postEditorCommand({ type: "serialize" })) throw new Error("Unable to reach the current preview.");
-  const answer = Promise.withResolvers<unknown>();
+  const answer = Promise.withResolvers<EditorMessage>();
   const giveUp = () => answer.reject(new Error("HTML Studio save timed out."));
   const timer = setTimeout(giveUp, serializationTimeoutMs * studio.patience);
   studio.pendingSerialization = answer.resolve;
   try {
-    const html = await answer.promise;
+    const message = await answer.promise;
+    const { html } = message;
     if (typeof html !== "string" || !html.trim()) throw new Error("The preview returned empty HTML.");
-    return html;
+    return { ...message, html };
   } finally {
     clearTimeout(timer);
     studio.pendingSerialization = null;

@@ -1,8 +1,9 @@
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
-import type { HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
+import type { HtmlStudioProject, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
 import { isHtmlArtifactPath as isHtmlStudioSourcePath } from "../../../../shared/publishing/publish-source.ts";
 import { createSandboxedFrame } from "../../../preview-frame/sandboxed-frame.ts";
-import type { EditorCommand } from "./editor/protocol.ts";
+import type { StudioPage } from "./editor/preview-document.ts";
+import type { EditorCommand, EditorMessage } from "./editor/protocol.ts";
 import type { Point, PreviewDevice } from "./scale.ts";
 import { type TextKey, t } from "./texts.ts";
 
@@ -10,7 +11,12 @@ export type PreviewState = "empty" | "loading" | "ready" | "error";
 
 export type StudioApi = Pick<
   CorvantaApi,
-  "readHtmlStudioPreview" | "saveHtmlStudioEdit" | "pickHtmlStudioSource" | "reportUnsavedEdits"
+  | "readHtmlStudioPreview"
+  | "saveHtmlStudioEdit"
+  | "changeHtmlStudioProject"
+  | "stopHtmlStudioBuild"
+  | "pickHtmlStudioSource"
+  | "reportUnsavedEdits"
 >;
 
 /** The panel's state. It lasts as long as the window: closing only hides the panel. */
@@ -41,13 +47,26 @@ export class Studio {
   /** Tells a save whether something was changed while it ran. */
   changeCount = 0;
   saving = false;
-  pendingSerialization: ((html: unknown) => void) | null = null;
+  page: StudioPage | null = null;
+  /** The project that has built the page. */
+  project: HtmlStudioProject | null = null;
+  /** The page's own scripts draw its texts again in the browser, and would put the old ones back. */
+  isRedrawn = false;
+  /** The user knows that, and edits this page all the same. */
+  isWarned = false;
+  isBuilding = false;
+  pendingSerialization: ((message: EditorMessage) => void) | null = null;
   /** Worded at each render, in the language of the moment. */
   status: () => string = () => "";
 
   constructor(api: StudioApi, render: () => void) {
     this.api = api;
     this.render = render;
+  }
+
+  /** An edited copy of such a page would not show the edits. */
+  get savesIntoProject(): boolean {
+    return this.isRedrawn && this.project !== null;
   }
 
   get isValid(): boolean {

@@ -16,6 +16,7 @@ export const t = defineTexts({
   stopEditing: { "zh-CN": "退出编辑", "en-US": "Stop editing" },
   replace: { "zh-CN": "替换图片", "en-US": "Replace picture" },
   save: { "zh-CN": "保存修改版", "en-US": "Save edited copy" },
+  saveIntoProject: { "zh-CN": "保存到项目", "en-US": "Save to the project" },
   saving: { "zh-CN": "正在保存...", "en-US": "Saving..." },
   discard: { "zh-CN": "放弃修改", "en-US": "Discard changes" },
   discardQuestion: { "zh-CN": "放弃还没保存的修改？", "en-US": "Discard the unsaved changes?" },
@@ -51,6 +52,36 @@ export const t = defineTexts({
     "zh-CN": "点击文字直接修改，点击图片替换。脚本生成的内容不能编辑。",
     "en-US": "Click a text to change it, or a picture to replace it. What scripts add can't be edited.",
   },
+  redrawnTitle: { "zh-CN": "这个页面会自己重画内容", "en-US": "This page draws its content again" },
+  redrawn: {
+    "zh-CN":
+      "页面自带的脚本会在浏览器里把原来的内容画回来，另存的修改版可能不显示你的修改。要让修改生效，请改生成它的源文件。",
+    "en-US":
+      "In the browser, its own scripts put the original content back, so an edited copy may not show your changes. To make them last, change the source files that it was built from.",
+  },
+  redrawnByProject: {
+    "zh-CN": "它由项目“{project}”生成。保存时会直接修改项目的源文件，再运行 {command} 重新生成页面。",
+    "en-US":
+      "It is built from the project “{project}”. Saving changes the project's source files, and then runs {command} to build the page again.",
+  },
+  cancel: { "zh-CN": "取消", "en-US": "Cancel" },
+  editAnyway: { "zh-CN": "仍然编辑", "en-US": "Edit anyway" },
+  building: { "zh-CN": "正在重新生成页面...", "en-US": "Building the page again..." },
+  stop: { "zh-CN": "停止", "en-US": "Stop" },
+  buildStopped: {
+    "zh-CN": "已停止，源文件没有改动。你的修改还在页面上。",
+    "en-US": "Stopped. The source files are unchanged, and your changes are still on the page.",
+  },
+  buildFailed: {
+    "zh-CN": "页面没有生成成功，源文件已恢复，你的修改还在页面上：{reason}",
+    "en-US": "The page wasn't built. The source files are restored, and your changes are still on the page: {reason}",
+  },
+  unplaced: {
+    "zh-CN": "在源文件里无法确定这一处的位置，什么都没有保存。请把它改回原样，或在会话里让助手修改：{reason}",
+    "en-US":
+      "This has no certain place in the source files, so nothing was saved. Change it back, or ask for it in a conversation: {reason}",
+  },
+  builtFrom: { "zh-CN": "已修改 {name}，页面已重新生成", "en-US": "Changed {name} and built the page again" },
   notHtml: { "zh-CN": "当前仅支持 .html 和 .htm 文件。", "en-US": "Only .html and .htm files are supported." },
   notHtmlToPublish: {
     "zh-CN": "当前仅支持发布 .html 和 .htm 文件。",

@@ -40,7 +40,7 @@ function commandsOf(studio: Studio, actions: ToolbarActions) {
   const mayLeavePage = !isBusy && !hasUnsavedChanges;
   const mayPublish = mayLeavePage && isValid && studio.previewState !== "error";
   const toggleLabel = studio.editing ? "stopEditing" : "startEditing";
-  const saveLabel = studio.saving ? "saving" : "save";
+  const saveLabel = studio.saving ? "saving" : studio.savesIntoProject ? "saveIntoProject" : "save";
   return {
     choose: command(isValid ? "chooseOther" : "choose", "ti ti-file-code", mayLeavePage, () => pickSource(studio)),
     toggle: command(toggleLabel, "ti ti-pencil", !isBusy && studio.isEditorAvailable, () => toggleEditing(studio)),

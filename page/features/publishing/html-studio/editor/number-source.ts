@@ -15,7 +15,7 @@ import {
 
 /** What these contain is no text on the page, or can't hold a caret. */
 const uneditable = new Set(
-  "head script style noscript noembed noframes xmp plaintext textarea select datalist iframe object video audio canvas svg math".split(
+  "head title script style noscript noembed noframes xmp plaintext textarea select datalist iframe object video audio canvas svg math".split(
     " ",
   ),
 );
@@ -63,6 +63,7 @@ function pictureOf(image: SourceElement): SourcePicture {
   const siblings = image.parentNode?.nodeName === "picture" ? image.parentNode.childNodes : [];
   const sources = siblings.filter(isElement).filter(({ tagName }) => tagName === "source");
   return {
+    address: attributeOf(image, "src") ?? "",
     // A script that loads pictures lazily copies "data-src" over "src".
     addresses: [src, ...replaceAttribute(image, "data-src", "data-src")],
     removals: [

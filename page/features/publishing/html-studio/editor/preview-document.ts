@@ -1,11 +1,12 @@
 import { escapeAttribute } from "entities";
 import { t } from "../texts.ts";
+import { drawsItself } from "./draws-itself.ts";
 import { createTextEditor } from "./edit-texts.ts";
 import { holdInput } from "./hold-input.ts";
 import { numberSource } from "./number-source.ts";
 import { type EditorFunctions, type EditorSetup, runEditor } from "./run-editor.ts";
 import { applySplices, splicesFor } from "./serialize.ts";
-import type { Splice } from "./source-records.ts";
+import type { NumberedSource, Splice } from "./source-records.ts";
 import {
   attributeOf,
   elementsOf,
@@ -13,6 +14,7 @@ import {
   removeStartTag,
   replaceAttribute,
   type SourceElement,
+  textOf,
   withoutByteOrderMark,
 } from "./source-tree.ts";
 import { standInStorage } from "./stand-in-storage.ts";
@@ -27,23 +29,47 @@ html-studio-text:empty { display: inline-block; min-width: 1em; }
 img[data-html-studio-image] { cursor: pointer !important; outline-offset: -3px !important; }
 :is(html-studio-text, img[data-html-studio-image]):is(:hover, :focus) { outline: 3px solid #1aa3bd !important; }`;
 
-/** The page as the preview shows it: with the editor, and with its relative files at `baseAddress`. */
-export function htmlStudioEditablePreviewDocument(source: string, token: string, baseAddress: string): string {
+/** A page of a site, read for the editor. */
+export interface StudioPage {
+  numbered: NumberedSource;
+  title: string;
+  drawsItself(): Promise<boolean>;
+  /** The page as the preview shows it: with the editor, and with its site's files. */
+  previewDocument(token: string): string;
+}
+
+/** `site` is the address under which the site's folder is served, and `folder` the path to the page's own. */
+export function readStudioPage(source: string, site: string, folder: string): StudioPage {
   const tree = parseSource(source);
   const elements = [...elementsOf(tree)];
   const { numbered, marks } = numberSource(source, tree);
-  const messages = { pictureGone: t("pictureGone") };
+  const title = elements.find(({ tagName }) => tagName === "title");
   const ownBase = elements.map((element) => element.tagName === "base" && attributeOf(element, "href")).find(Boolean);
-  const base = URL.parse(fromFolder(ownBase || ""), baseAddress)?.href ?? baseAddress;
-  // Anything before the doctype would put the page into quirks mode.
-  const start =
-    tree.childNodes.find(({ nodeName }) => nodeName === "#documentType")?.sourceCodeLocation?.endOffset ?? 0;
-  const text = `<base href="${escapeAttribute(base)}">${editorScript({ token, numbered, style: editingStyle, messages })}`;
-  return applySplices(withoutByteOrderMark(source), [
-    { start, end: start, text },
-    ...marks,
-    ...elements.flatMap(adapt),
-  ]);
+  const ownFolder = folder ? `${site}${encodeURI(folder)}/` : site;
+  const base = URL.parse(inSite(ownBase || "", site), ownFolder)?.href ?? ownFolder;
+
+  function previewDocument(token: string): string {
+    const messages = { pictureGone: t("pictureGone") };
+    // Anything before the doctype would put the page into quirks mode.
+    const start =
+      tree.childNodes.find(({ nodeName }) => nodeName === "#documentType")?.sourceCodeLocation?.endOffset ?? 0;
+    const text = `<base href="${escapeAttribute(base)}">${editorScript({ token, numbered, style: editingStyle, messages })}`;
+    return applySplices(withoutByteOrderMark(source), [
+      { start, end: start, text },
+      ...marks,
+      ...elements.flatMap((element) => adapt(element, site)),
+    ]);
+  }
+
+  return {
+    numbered,
+    title: title ? textOf(title) : "",
+    drawsItself: () =>
+      drawsItself(tree, numbered.texts, (address) =>
+        isElsewhere(address) ? null : (URL.parse(inSite(address, site), base)?.href ?? null),
+      ),
+    previewDocument,
+  };
 }
 
 function editorScript(setup: EditorSetup): string {
@@ -52,23 +78,47 @@ function editorScript(setup: EditorSetup): string {
   return `<script>(${standInStorage})(); (${runEditor})(${data}, { ${members.join(", ")} });</script>`;
 }
 
-/** A built site names its files from the site's root, which is the page's folder. */
-const fromFolder = (address: string) => (/^\/(?!\/)/.test(address) ? `.${address}` : address);
+const isElsewhere = (address: string) => /^([a-z][a-z\d+.-]*:|\/\/)/i.test(address);
+
+/** The site is served from a folder, so an address from the site's root needs that folder in front. */
+const inSite = (address: string, site: string) => address.replace(/^\/(?!\/)/, () => site);
+
+const stylesInSite = (styles: string, site: string) =>
+  styles.replace(/((?:url\(|@import)\s*["']?)\/(?![/*])/gi, (_, start: string) => start + site);
+
+/** Attributes that hold addresses, with what moves those from the site's root. */
+const addressAttributes: Record<string, (value: string, site: string) => string> = {
+  src: inSite,
+  href: inSite,
+  poster: inSite,
+  data: inSite,
+  background: inSite,
+  srcset: (value, site) => value.replace(/(^|,\s*)\/(?!\/)/g, (_, start: string) => start + site),
+  style: stylesInSite,
+};
 
 /** Changes for the preview alone; none of them is saved. */
-function adapt(element: SourceElement): Splice[] {
+function adapt(element: SourceElement, site: string): Splice[] {
   if (element.tagName === "meta") {
     return /^(refresh|content-security-policy)$/i.test(attributeOf(element, "http-equiv") ?? "")
       ? removeStartTag(element)
       : [];
   }
-  const local = element.attrs.filter(
-    ({ name, value }) => ["src", "href", "poster"].includes(name) && !/^([a-z][a-z\d+.-]*:|\/\/)/i.test(value),
+  if (element.tagName === "style") {
+    return element.childNodes.flatMap((node) => {
+      const place = node.sourceCodeLocation;
+      if (!("value" in node) || !place) return [];
+      return { start: place.startOffset, end: place.endOffset, text: stylesInSite(node.value, site) };
+    });
+  }
+  const moved = element.attrs.flatMap(({ name, value }) => {
+    const text = Object.hasOwn(addressAttributes, name) ? addressAttributes[name]!(value, site) : value;
+    return text === value ? [] : replaceAttribute(element, name, `${name}="${escapeAttribute(text)}"`);
+  });
+  const isLocal = element.attrs.some(
+    ({ name, value }) => ["src", "href", "poster"].includes(name) && !isElsewhere(value),
   );
-  const moved = local
-    .filter(({ value }) => value.startsWith("/"))
-    .flatMap(({ name, value }) => replaceAttribute(element, name, `${name}="${escapeAttribute(fromFolder(value))}"`));
   // The folder's styles and pictures may be shown but not read, and these attributes ask to read them.
-  const asksToRead = local.length > 0 && element.tagName !== "script" ? ["crossorigin", "integrity"] : [];
+  const asksToRead = isLocal && element.tagName !== "script" ? ["crossorigin", "integrity"] : [];
   return [...moved, ...asksToRead.flatMap((name) => replaceAttribute(element, name))];
 }

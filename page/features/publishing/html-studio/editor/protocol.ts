@@ -10,7 +10,8 @@ export type EditorReport =
   | { type: "selection"; kind: "image" | "text" | "other"; imageId: string; clientX: number; clientY: number }
   | { type: "context-hide" }
   | { type: "changed" }
-  | { type: "serialized"; html: string }
+  /** The changes are pairs of an index among the source's texts or pictures, and what stands there now. */
+  | { type: "serialized"; html: string; texts: [number, string][]; pictures: [number, string][] }
   | { type: "error"; message?: string };
 
 /** A report as it arrives. The page's own scripts can send one too, so no member is trusted. */

@@ -72,7 +72,10 @@ export function runEditor({ token, numbered, style, messages }: EditorSetup, use
   function obey(command: EditorCommand): void {
     if (command.type === "set-editing") setEditing(command.editing);
     else if (command.type === "replace-image") report(replacePicture(command.imageId, command.dataUrl));
-    else report({ type: "serialized", html: use.applySplices(numbered.source, use.splicesFor(numbered, changes)) });
+    else {
+      const html = use.applySplices(numbered.source, use.splicesFor(numbered, changes));
+      report({ type: "serialized", html, texts: [...changes.texts], pictures: [...changes.pictures] });
+    }
   }
 
   use.holdInput(() => editing, select);

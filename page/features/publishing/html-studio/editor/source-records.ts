@@ -12,6 +12,8 @@ export interface SourceText extends Splice {
 }
 
 export interface SourcePicture {
+  /** As the source has it, which may be relative. */
+  address: string;
   /** Each is replaced by the attribute that its `text` names, with the new address. */
   addresses: Splice[];
   /** Whatever would keep the old picture on screen. */

@@ -26,6 +26,10 @@ export function* elementsOf(tree: SourceTree, skips = (_element: SourceElement) 
 export const attributeOf = (element: SourceElement, name: string): string | undefined =>
   element.attrs.find((attribute) => attribute.name === name)?.value;
 
+/** The text directly in an element, as a script's or a title's. */
+export const textOf = (element: SourceElement): string =>
+  element.childNodes.map((node) => ("value" in node ? node.value : "")).join("");
+
 /** A list, empty if the attribute isn't in the source. */
 export function replaceAttribute(element: SourceElement, name: string, text = ""): Splice[] {
   const place = element.sourceCodeLocation?.attrs?.[name];

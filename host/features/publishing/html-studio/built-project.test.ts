@@ -1,0 +1,106 @@
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { changeSources } from "./source-text.ts";
+
+const change = (from: string, to: string, position = 0, count = 1, isTitle = false) => ({
+  from,
+  to,
+  position,
+  count,
+  isTitle,
+});
+
+const data = `import { x } from "x" // Order
+export const siteData = { title: "Tea & Co", sections: {
+  header: { title: 'Tea & Co', links: ["Order", "More"] },
+  hero: { text: "It\\u2019s \\"hot\\"", links: ["More"] },
+} }
+`;
+const files = new Map([
+  ["src/data.ts", data],
+  ["src/Menu.tsx", '<i className="hero" id={"hero"}>{data["hero"]}{{ "hero": 1 }}</i>'],
+  ["src/Hero.tsx", "<p>\n  Slow\n  fire &amp; leaves\n</p><b>{count} cups</b>"],
+]);
+
+test.each([
+  ["a string", change("Order", 'Buy "now" \\'), "src/data.ts", '["Buy \\"now\\" \\\\", "More"]'],
+  ["an escaped string", change('It’s "hot"', "It's warm"), "src/data.ts", `text: "It's warm"`],
+  [
+    "the second of two alike",
+    change("More", "Less", 1, 2),
+    "src/data.ts",
+    `["Order", "More"] },\n  hero: { text: "It\\u2019s \\"hot\\"", links: ["Less"] }`,
+  ],
+  [
+    "the site's name everywhere",
+    change("Tea & Co", "It's tea", 0, 1, true),
+    "src/data.ts",
+    `title: "It's tea", sections: {\n  header: { title: 'It\\'s tea'`,
+  ],
+  [
+    "text between tags",
+    change("Slow fire & leaves", "{Fast} <fire>"),
+    "src/Hero.tsx",
+    "<p>\n  &#123;Fast&#125; &#60;fire&#62;\n</p>",
+  ],
+  ["text beside a value", change("cups", "pots"), "src/Hero.tsx", "{count} pots</b>"],
+])("finds %s in the source", (_name, wanted, file, text) => {
+  expect(changeSources(files, [wanted]).changed?.get(file)).toContain(text);
+});
+
+test.each([change("Gone", "x"), change("More", "x", 0, 3), change("x", "y"), change("hero", "y")])(
+  "leaves out what has no certain place: $from",
+  (wanted) => {
+    expect(changeSources(files, [change("Order", "Buy"), wanted])).toEqual({ unplaced: wanted });
+  },
+);
+
+/** The build writes the page from the data, and refuses the word "broken". */
+const build = `const fs = require("fs"); const text = fs.readFileSync("src/data.js", "utf8")
+if (text.includes("broken")) { console.error("no such leaf"); process.exit(1) }
+if (text.includes("slow")) { fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
+else { fs.mkdirSync("dist", { recursive: true }); fs.writeFileSync("dist/index.html", text) }`;
+
+test("an edited page is built again from its changed source, which a failed or stopped build leaves as it was", async () => {
+  const workspace = folderWith({
+    "tea/package.json": '{"scripts":{"build":"node build.cjs"}}',
+    "tea/node_modules/x": "",
+    "tea/build.cjs": build,
+    "tea/src/data.js": '<h1 title="/a.png">"Leaves"</h1>',
+    "tea/notes.md": "Leaves",
+    "tea/dist/index.html": "<h1>Leaves</h1>",
+    "plain/index.html": "<h1>Leaves</h1>",
+  });
+  const host = createTestHost();
+  const pagePath = (site: string) => join(workspace, site, "index.html");
+  const sourceHtmlPath = pagePath("tea/dist");
+  expect((await host.readHtmlStudioPreview({ sourceHtmlPath: pagePath("plain") })).project).toBeNull();
+  expect((await host.readHtmlStudioPreview({ sourceHtmlPath })).project).toEqual({
+    path: join(workspace, "tea"),
+    buildCommand: "npm run build",
+  });
+  const source = () => readFileSync(join(workspace, "tea/src/data.js"), "utf8");
+  const save = (to: string) =>
+    host.changeHtmlStudioProject({ sourceHtmlPath, texts: [change("Leaves", to)], pictures: [] });
+
+  expect(await save("broken")).toMatchObject({
+    status: "build-failed",
+    output: expect.stringContaining("no such leaf"),
+  });
+  const stopped = expect(save("slow")).rejects.toThrow("Stopped by the user.");
+  await vi.waitUntil(() => existsSync(join(workspace, "tea/started")), { timeout: 60_000 });
+  host.stopPublishing("page");
+  await stopped;
+  expect(source()).toContain('"Leaves"');
+
+  const picture = change("/a.png", "data:image/png;base64,AAAA");
+  const texts = [change("Leaves", "Buds")];
+  expect(await host.changeHtmlStudioProject({ sourceHtmlPath, texts, pictures: [picture] })).toEqual({
+    status: "built",
+    changedFiles: ["src/data.js"],
+  });
+  expect(readFileSync(sourceHtmlPath, "utf8")).toBe('<h1 title="/a-edited.png">"Buds"</h1>');
+  expect(readFileSync(join(workspace, "tea/public/a-edited.png"))).toHaveLength(3);
+});

@@ -1,0 +1,99 @@
+// Finds a text of a built page in the code that it was built from, and writes another in its place.
+import type { SourceChange } from "../../../../shared/publishing/source-changes.ts";
+
+/** Relative paths with their texts. */
+export type SourceFiles = ReadonlyMap<string, string>;
+
+interface Place {
+  file: string;
+  start: number;
+  end: number;
+  /** The quotation mark around it, or else it is text between tags. */
+  quote: string | null;
+}
+
+const namedSigns = new Map([
+  ["&", "amp"],
+  ["<", "lt"],
+  [">", "gt"],
+  ['"', "quot"],
+  ["'", "apos"],
+  ["\u00a0", "nbsp"],
+]);
+
+/** As code may write it: escaped for a string or for markup, and broken over lines. */
+function spellingsOf(text: string): RegExp {
+  const signs = Array.from(text.replace(/[ \t\r\n]+/g, " "), (sign) => {
+    if (sign === " ") return String.raw`\s+`;
+    const code = sign.codePointAt(0)!;
+    const spelled = [
+      String.raw`\\?${RegExp.escape(sign)}`,
+      `&#0*${code};`,
+      `&#x0*${code.toString(16)};`,
+      ...(namedSigns.has(sign) ? [`&${namedSigns.get(sign)};`] : []),
+      ...(code > 126 && code < 0x10000 ? [String.raw`\\u${code.toString(16).padStart(4, "0")}`] : []),
+    ];
+    return /[\p{L}\p{N}]/u.test(sign) && code < 127 ? sign : `(?:${spelled.join("|")})`;
+  });
+  return new RegExp(signs.join(""), "g");
+}
+
+/** What stands before a string that names something in the code, such as a module, a class or a member. */
+const beforeName =
+  /(?:\b(?:from|import|require)\s*\(?\s*|\b(?:class|className|id|key|type|rel|role)\s*[=:]\s*\{?\s*|[\w)\]]\[)$/;
+
+function placesOf(text: string, files: SourceFiles): Place[] {
+  const spellings = spellingsOf(text);
+  return [...files].flatMap(([file, source]) =>
+    [...source.matchAll(spellings)].flatMap(({ index: start, 0: found }) => {
+      const end = start + found.length;
+      const before = source.slice(Math.max(0, start - 200), start).trimEnd();
+      const after = source.slice(end, end + 200).trimStart();
+      const [opening = "", closing = ""] = [before.at(-1), after[0]];
+      if (/[>}]/.test(opening) && /[<{]/.test(closing)) return { file, start, end, quote: null };
+      if (!/["'`]/.test(opening) || opening !== closing) return [];
+      const lead = before.slice(0, -1);
+      const isName = beforeName.test(lead) || (/[{,]\s*$/.test(lead) && /^.\s*:/.test(after));
+      return isName ? [] : { file, start, end, quote: opening };
+    }),
+  );
+}
+
+/**
+ * One place in the source may fill several of the page. If each has its own, they are taken to stand in the same order,
+ * which only holds within one file.
+ */
+function placesToChange({ from, position, count, isTitle }: SourceChange, files: SourceFiles): Place[] {
+  const places = placesOf(from, files);
+  // The site's name stays one name.
+  if (places.length === 1 || isTitle) return places;
+  const isInOrder = places.length === count && new Set(places.map(({ file }) => file)).size === 1;
+  return isInOrder ? places.slice(position, position + 1) : [];
+}
+
+function written(text: string, quote: string | null): string {
+  if (!quote) return text.replace(/[&<>{}]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+  return text.replace(quote === "`" ? /[\\`$]/g : new RegExp(`[\\\\${quote}]`, "g"), String.raw`\$&`);
+}
+
+/** Returns the new text of each file that changes, or the first change that has no certain place. */
+export function changeSources(
+  files: SourceFiles,
+  changes: readonly SourceChange[],
+): { changed: Map<string, string>; unplaced?: undefined } | { changed?: undefined; unplaced: SourceChange } {
+  const edits = new Map<string, Place & { text: string }>();
+  for (const change of changes) {
+    const places = placesToChange(change, files);
+    if (places.length === 0) return { unplaced: change };
+    for (const place of places) {
+      edits.set(`${place.start} ${place.file}`, { ...place, text: written(change.to, place.quote) });
+    }
+  }
+  const changed = new Map<string, string>();
+  // From the end, so that earlier places stay where they are.
+  for (const { file, start, end, text } of [...edits.values()].sort((left, right) => right.start - left.start)) {
+    const source = changed.get(file) ?? files.get(file)!;
+    changed.set(file, source.slice(0, start) + text + source.slice(end));
+  }
+  return { changed };
+}

@@ -1,0 +1,62 @@
+import { RUN_STOPPED } from "../../../../shared/publishing/runs.ts";
+import type {
+  HtmlStudioChanges,
+  HtmlStudioRebuild,
+  SourceChange,
+} from "../../../../shared/publishing/source-changes.ts";
+import { errorReason } from "../../../../shared/text/error-message.ts";
+import { showToast } from "../../../controls/floating/toasts.ts";
+import type { StudioPage } from "./editor/preview-document.ts";
+import type { EditorMessage } from "./editor/protocol.ts";
+import { loadPreview } from "./preview.ts";
+import type { Studio } from "./studio.ts";
+import { t } from "./texts.ts";
+
+/** Changes the source of a page that its scripts draw again, and builds it. The edits stay on the page if that fails. */
+export async function saveIntoProject(studio: Studio, message: EditorMessage): Promise<void> {
+  const { activeSourcePath: sourceHtmlPath, page, previewToken } = studio;
+  const changes = changesOf(page!, message);
+  // What was typed during the build would be lost with it.
+  studio.postEditorCommand({ type: "set-editing", editing: false });
+  Object.assign(studio, { editing: false, selectedImageId: "", isBuilding: true } satisfies Partial<Studio>);
+  studio.render();
+  try {
+    const result = await studio.api.changeHtmlStudioProject({ sourceHtmlPath, ...changes });
+    if (previewToken === studio.previewToken) settle(studio, sourceHtmlPath, result);
+  } catch (error) {
+    const reason = errorReason(error);
+    if (reason !== RUN_STOPPED) throw error;
+    studio.say("buildStopped");
+  } finally {
+    studio.isBuilding = false;
+  }
+}
+
+function settle(studio: Studio, sourceHtmlPath: string, result: HtmlStudioRebuild): void {
+  if (result.status === "unplaced") studio.say("unplaced", result.text);
+  else if (result.status === "build-failed") studio.say("buildFailed", result.output);
+  else {
+    studio.lastSaved = { status: "saved", sourceHtmlPath, editableHtmlPath: sourceHtmlPath };
+    showToast(t("builtFrom", { name: result.changedFiles.join(", ") }));
+    void loadPreview(studio);
+  }
+}
+
+/** The page's own scripts can forge the message: it may only say what now stands in place of something on the page. */
+function changesOf({ numbered, title }: StudioPage, { texts, pictures }: EditorMessage) {
+  const readings = numbered.texts.map(({ text }) => text.trim());
+  const addresses = numbered.pictures.map(({ address }) => address);
+  function changesAmong(originals: string[], changed: unknown): SourceChange[] {
+    const pairs = Array.isArray(changed) ? changed : [];
+    return pairs.flatMap(([index, to]) => {
+      const from = originals[index];
+      if (!from || typeof to !== "string") return [];
+      const alike = originals.flatMap((original, place) => (original === from ? place : []));
+      return { from, to, position: alike.indexOf(index), count: alike.length, isTitle: title.trim() === from };
+    });
+  }
+  return {
+    texts: changesAmong(readings, texts),
+    pictures: changesAmong(addresses, pictures),
+  } satisfies Partial<HtmlStudioChanges>;
+}

@@ -1,0 +1,29 @@
+// What a user has changed on a page whose project is to be changed and built again.
+import { z } from "zod";
+
+const SourceChange = z.object({
+  /** A text of the page, or the address of a picture. */
+  from: z.string().min(1).max(20_000),
+  to: z.string(),
+  /** Among the page's texts that read the same, from 0. */
+  position: z.number(),
+  count: z.number(),
+  /** The page's title reads the same too. */
+  isTitle: z.boolean(),
+});
+export type SourceChange = z.infer<typeof SourceChange>;
+
+export const HtmlStudioChanges = z.object({
+  sourceHtmlPath: z.string(),
+  texts: z.array(SourceChange).max(5_000),
+  /** Their `to` is a data URL. */
+  pictures: z.array(SourceChange).max(500),
+});
+export type HtmlStudioChanges = z.infer<typeof HtmlStudioChanges>;
+
+export type HtmlStudioRebuild =
+  | { status: "built"; changedFiles: string[] }
+  /** Nothing was changed: this text has no certain place in the source. */
+  | { status: "unplaced"; text: string }
+  /** The source is as it was before. */
+  | { status: "build-failed"; output: string };
