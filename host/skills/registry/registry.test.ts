@@ -122,9 +122,9 @@ test("the dashboard's own script puts the data into the page, also on a second r
   expect(rest).toBe('<script src="chart.js"></script>');
 });
 
-test("a sentence may start every skill but the two that the user or the host starts", () => {
+test("a sentence may start every skill but the one that only the user chooses", () => {
   const explicit = compose("").skills.filter(({ allowImplicitInvocation }) => !allowImplicitInvocation);
-  expect(explicit.map(({ id }) => id)).toEqual(["website-cloner", "clip-corvanta"]);
+  expect(explicit.map(({ id }) => id)).toEqual(["clip-corvanta"]);
 });
 
 test.each([

@@ -33,8 +33,8 @@ const rows: Row[] = [
   ["command-hud", "Command HUD", "列出这个工作区里可用的命令及其用途。", "命令 概览"],
 ];
 
-/** The user chooses the one; the host starts the other by itself, with its captures, where a prompt asks for it. */
-const explicitIds = words("clip-corvanta website-cloner");
+/** Only the user chooses these. */
+const explicitIds = words("clip-corvanta");
 
 /** Those whose document serves an ordinary request, so that the model may pick them unasked. */
 export const IMPLICIT_SYSTEM_SKILL_IDS: ReadonlySet<string> = new Set(

@@ -5,7 +5,6 @@ import { addTestSession, createTestHost } from "../../../test-host.fixture.ts";
 import { galleryItemsOf } from "../../media/gateway/gallery-session.ts";
 import type { WebsiteClonerViewportCapture } from "../capture/capture-records.ts";
 import { projectFile } from "../generation/collect-files.ts";
-import { isWebsiteClonerPrompt } from "../prompt-tests.ts";
 import { sampleCapture } from "../sample-project.fixture.ts";
 import { isWebsiteClonerEvidenceToolCallForApprovedTarget } from "./approved-target.ts";
 import { decodeWebsiteClonerBinaryEvidence } from "./evidence-files.ts";
@@ -20,26 +19,11 @@ function png(width: number, length = 33): string {
   return bytes.toString("base64");
 }
 
-test.for([
-  ["复刻 https://tea.example", true],
-  ["帮我克隆一下 tea.example 这个官网", true],
-  ["Clone the website https://tea.example/en, but in blue", true],
-  ["复刻tea.example这个网站", true],
-  ["$website-cloner", true],
-  ["/doc-process 复刻 https://tea.example 网站", false],
-  ["clone https://tea.example/site", false],
-  ["clone https://github.com/tea/shop and build the site", false],
-  ["仿照 index.html 再做一个网站", false],
-  ["如何复刻 https://tea.example 这个网站？", false],
-  ["复刻一个茶叶网站", false],
-] as const)("%s asks for a clone: %s", ([prompt, asks]) => {
-  expect(isWebsiteClonerPrompt(prompt)).toBe(asks);
-});
-
 test.for<[Partial<WebsiteClonerViewportCapture>, string | null]>([
   [{ finalUrl: "https://www.tea.example/zh-tw" }, null],
   [{ renderedText: `Sign in ${"tea ".repeat(400)}` }, null],
-  [{ renderedText: "Sign in to go on" }, "appears to be a challenge, login, or error page"],
+  [{ renderedText: "Sign in or book a seat. * required" }, null],
+  [{ renderedText: "Sign in to go on", assets: [] }, "appears to be a challenge, login, or error page"],
   [{ finalUrl: "https://tea.example/en/" }, "finalUrl path/locale mismatch: expected /zh-tw, got /en/"],
   [{ finalUrl: "https://other.example/zh-tw" }, "finalUrl host mismatch: expected tea.example, got other.example"],
   [{ screenshotBase64: png(63) }, "desktop screenshot is too small (63x1000)"],
