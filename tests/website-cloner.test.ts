@@ -46,7 +46,7 @@ async function allow(text: string | RegExp): Promise<void> {
 const rests = () => page.locator("#send-button:not(.stop-mode)").waitFor();
 
 test("a site is captured, written, built, repaired and delivered", { timeout: 2 * CAPTURE_MS }, async () => {
-  await send(page, `复刻 ${sites.origin}`);
+  await send(page, `把这个网页照原样复刻下来 ${sites.origin}/workshop`);
   await allow("website_cloner_evidence");
   await card("node_project").waitFor({ timeout: CAPTURE_MS });
   const screenshot = page.locator(".block-image-gallery img").first();
@@ -55,7 +55,14 @@ test("a site is captured, written, built, repaired and delivered", { timeout: 2 
 
   await card(/npm.*install/).waitFor();
   const project = join(workspace, "127-0-0-1-clone");
-  expect(readFileSync(join(project, "public/images/hills.svg"), "utf8")).toContain("#2f5d46");
+  const file = (path: string) => readFileSync(join(project, path), "utf8");
+  expect(file("public/images/hills.svg")).toContain("#2f5d46");
+  // What the page shows beside its texts: a form, a web font and small drawings.
+  expect(file("src/lib/site-data.ts")).toMatch(/"label": "E-mail",\s+"placeholder": "you@example.com"/);
+  expect(file("src/app/fonts.css")).toContain('font-family: "Workshop Sans"');
+  expect(file("src/app/globals.css")).toMatch(/^@import ".\/fonts.css";.*"Workshop Sans"/s);
+  const icons = [...file("src/lib/site-data.ts").matchAll(/"icon": "(.*?)"/g)].map(([, path]) => path!);
+  expect(icons.map((path) => /<path|<circle/.test(file(`public${path}`)))).toEqual([true, true, true]);
   appendFileSync(join(project, "src/components/Footer.tsx"), "const count: number = 'three'\n");
   await allow(/npm.*install/);
   await allow("Footer.tsx");

@@ -14,12 +14,14 @@ function boxOf(element) {
   return { left: left + scrollX, top: top + scrollY, width, height };
 }
 
-export function readPage() {
+export async function readPage() {
   const header = findHeader();
   const headings = [...all("h1"), ...all("h2")];
   const heading = headings.find((one) => isShown(one) && textOf(one) && !header?.contains(one));
   const footer = all("footer, [role=contentinfo], #footer, .footer").findLast(isPageFooter);
   const blocks = findBlocks({ header, heading, footer });
+  const fonts = await findFonts();
+  const { assets, icons } = findAssets(blocks, header);
   return {
     title: document.title,
     status: performance.getEntriesByType("navigation")[0]?.responseStatus ?? 0,
@@ -27,8 +29,13 @@ export function readPage() {
     markup: markupOf(header),
     asksForPassword: all("input[type=password]").some(isShown),
     hasBotCheck: all("[id*=challenge], [class*=captcha], [id*=captcha], iframe[src*=captcha]").some(isShown),
-    sections: blocks.map((elements) => describeBlock(elements, { header, heading, footer })),
-    assets: findAssets(blocks, header),
+    sections: blocks.map((elements) => ({
+      ...describeBlock(elements, { header, heading, footer }),
+      fields: elements.flatMap(fieldsOf),
+      icons: icons.filter(({ drawing }) => elements.some((one) => one.contains(drawing))).map(describeIcon),
+    })),
+    assets: [...assets, ...fonts.map(({ source }) => ({ source }))],
+    fonts,
     styles: sampleStyles(blocks, heading),
     links: [...new Set(all("a[href]").map((link) => link.href))].filter((link) => /^https?:/.test(link)).slice(0, 200),
     requests: performance
@@ -124,8 +131,97 @@ function describeBlock(elements, { header, heading, footer }) {
   };
 }
 
+function labelText(element) {
+  if (!element || !isShown(element)) return "";
+  const copy = element.cloneNode(true);
+  for (const field of all("select, textarea, button, style, script", copy)) field.remove();
+  return copy.textContent.replace(/\s+/g, " ").trim();
+}
+
+/** The form fields of a block, each in one line: its kind, its label and whatever else a visitor sees in it. */
+function fieldsOf(element) {
+  const selector = "input, textarea, select";
+  const fields = element.matches(selector) ? [element] : all(selector, element);
+  return fields.flatMap((field) => {
+    const { localName, type } = field;
+    if (/^(?:hidden|submit|button|reset|image)$/.test(type)) return [];
+    const labels = [...(field.labels ?? [])];
+    // A drawn checkbox hides its own field, and shows the label.
+    if (![field, ...labels].some(isShown)) return [];
+    const named = (field.getAttribute("aria-labelledby") ?? "").split(/\s+/).map((id) => document.getElementById(id));
+    const beside = field.previousElementSibling;
+    const label =
+      [...labels, ...named, !field.placeholder && beside?.matches("span, b, strong, p, div") && beside]
+        .map(labelText)
+        .find(Boolean) ?? "";
+    const options = localName === "select" ? [...field.options].slice(0, 20).map((option) => option.label.trim()) : [];
+    const facts = [
+      localName === "input" ? `input type=${type}` : localName,
+      label && `label "${label}"`,
+      !label && field.ariaLabel && `name "${field.ariaLabel}"`,
+      field.placeholder && `placeholder "${field.placeholder}"`,
+      options.length > 0 && `options ${options.map((option) => `"${option}"`).join(", ")}`,
+      field.checked && "checked",
+      field.required && "required",
+    ];
+    return facts.filter(Boolean).join(", ");
+  });
+}
+
+/** The web fonts that the page has loaded, as its style sheets declare them. */
+async function findFonts() {
+  const loaded = new Set(performance.getEntriesByType("resource").map(({ name }) => name));
+  const isFont = (address) => /\.(?:woff2?|ttf|otf)(?:[?#]|$)/i.test(address);
+  const fonts = new Map();
+  function read(rules, base) {
+    for (const rule of rules) {
+      if (rule.cssRules) read(rule.cssRules, base);
+      if (rule.styleSheet) readSheet(rule.styleSheet, base);
+      if (!(rule instanceof CSSFontFaceRule)) continue;
+      const value = (name) => rule.style.getPropertyValue(name).trim();
+      const addresses = [...value("src").matchAll(/url\((["']?)(.*?)\1\)/g)].map(
+        ([, , address]) => URL.parse(address, base)?.href,
+      );
+      const source = addresses.find((address) => loaded.has(address));
+      const family = value("font-family").replace(/^["']|["']$/g, "");
+      if (!source || !family) continue;
+      const [weight, style, unicodeRange] = ["font-weight", "font-style", "unicode-range"].map(value);
+      fonts.set(`${source} ${weight} ${style}`, { source, family, weight, style, unicodeRange });
+    }
+  }
+  function readSheet(sheet, base) {
+    try {
+      read(sheet.cssRules, sheet.href ?? base);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+  // The rules of a sheet on another origin are closed, but the sheet itself often isn't.
+  const closed = [...document.styleSheets].filter((sheet) => !readSheet(sheet, document.baseURI));
+  const reads = closed.slice(0, 12).map(async ({ href }) => {
+    const response = await fetch(href, { signal: AbortSignal.timeout(4_000) });
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync((await response.text()).slice(0, 2_000_000));
+    read(sheet.cssRules, href);
+  });
+  await Promise.allSettled(reads);
+  const declared = new Set([...fonts.values()].map(({ source }) => source));
+  const undeclared = [...loaded].filter((source) => isFont(source) && !declared.has(source));
+  return [...fonts.values(), ...undeclared.map((source) => ({ source }))].slice(0, 16);
+}
+
+/** The nearest text tells what a small drawing means, and where it belongs. */
+function describeIcon({ source, drawing }) {
+  let element = drawing;
+  while (element.parentElement && !textOf(element)) element = element.parentElement;
+  const label = drawing.getAttribute("aria-label") ?? drawing.querySelector("title")?.textContent ?? "";
+  return { source, beside: (textOf(element) || label).slice(0, 60), size: Math.round(boxOf(drawing).width) };
+}
+
 function findAssets(blocks, header) {
   const assets = [];
+  const icons = [];
   function add(source, element, svg) {
     if (!/^https?:/.test(source ?? "")) return;
     const rendered = boxOf(element);
@@ -137,34 +233,70 @@ function findAssets(blocks, header) {
     assets.push({ source, block, rendered, visible: isDrawn, isBackground, svg });
   }
 
+  function addIcon(drawing, svg) {
+    // The same drawing is one file, wherever it stands.
+    const source = `${location.origin}/inline-icon-${hashOf(svg)}.svg`;
+    const isNew = icons.every((icon) => icon.source !== source);
+    if (icons.length >= 120 || (isNew && new Set(icons.map((icon) => icon.source)).size >= 40)) return;
+    icons.push({ source, drawing });
+    if (isNew) add(source, drawing, svg);
+  }
+
   let drawings = 0;
   for (const element of all("body, body *")) {
+    const drawn = element.matches("img") ? drawnInAddress(element.currentSrc) : null;
+    if (drawn && isShown(element)) addIcon(element, drawn);
     if (element.matches("img") && element.naturalWidth > 0) add(element.currentSrc, element);
     if (element.matches("video")) for (const source of [element.currentSrc, element.poster]) add(source, element);
-    if (element.matches("svg") && drawings < 8) {
+    if (element.matches("svg") && !element.parentElement.closest("svg")) {
       const name = drawingName(element, header);
-      if (name) add(`${location.origin}/inline-${name}-${++drawings}.svg`, element, standaloneSvg(element));
+      if (name === "icon") addIcon(element, standaloneSvg(element));
+      else if (name && drawings < 8)
+        add(`${location.origin}/inline-${name}-${++drawings}.svg`, element, standaloneSvg(element));
     }
     for (const part of [null, "::before", "::after"]) {
       const { backgroundImage } = getComputedStyle(element, part);
-      for (const [, source] of backgroundImage.matchAll(/url\("([^"]+)"\)/g)) add(source, element);
+      for (const [, source] of backgroundImage.matchAll(/url\("((?:[^"\\]|\\.)+)"\)/g)) {
+        const svg = drawnInAddress(source.replace(/\\(.)/g, "$1"));
+        if (svg && isShown(element)) addIcon(element, svg);
+        else add(source, element);
+      }
     }
   }
-  const icons = all("link[rel~=icon], link[rel=apple-touch-icon]").map((link) => link.href);
-  const fonts = performance
-    .getEntriesByType("resource")
-    .flatMap(({ name }) => (/\.(?:woff2?|ttf|otf)(?:[?#]|$)/i.test(name) ? name : []));
-  return [...assets.slice(0, 300), ...[...icons.slice(0, 2), ...fonts.slice(0, 6)].map((source) => ({ source }))];
+  const siteIcons = all("link[rel~=icon], link[rel=apple-touch-icon]").map((link) => link.href);
+  return { assets: [...assets.slice(0, 300), ...siteIcons.slice(0, 2).map((source) => ({ source }))], icons };
 }
 
-/** Only a logo or an illustration is worth a file. One that refers to another part of the page can't be one. */
+const hashOf = (text) =>
+  [...text].reduce((hash, sign) => (Math.imul(hash, 31) + sign.codePointAt(0)) >>> 0, 7).toString(36);
+
+/** The markup of a drawing that is written into an address, as many small icons are. */
+function drawnInAddress(address) {
+  const [, encoding, data] = /^data:image\/svg\+xml([^,]*),(.*)$/is.exec(address ?? "") ?? [];
+  try {
+    const svg = data && (/;base64/i.test(encoding) ? atob(data) : decodeURIComponent(data));
+    return svg && /<svg[\s>]/.test(svg) && svg.length < 100_000 ? svg : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Null for a drawing that isn't worth a file, or that refers to another file. */
 function drawingName(svg, header) {
-  if (!isShown(svg) || svg.querySelector("use") || svg.outerHTML.length > 200_000) return null;
+  const isWhole = all("use", svg).every((use) => symbolOf(use));
+  if (!isShown(svg) || !isWhole || svg.outerHTML.length > 200_000) return null;
   const link = svg.closest("a");
   const saysLogo = /logo|brand/i.test([svg, svg.parentElement, link ?? svg].map(wordsOf).join(" "));
   if (header?.contains(svg) && (saysLogo || link?.getAttribute("href") === "/")) return "logo";
   const { width, height } = boxOf(svg);
-  return width >= 120 && height >= 120 ? "drawing" : null;
+  if (width >= 120 && height >= 120) return "drawing";
+  const isIcon = width >= 8 && height >= 8 && width <= 160 && height <= 160 && svg.childElementCount > 0;
+  return isIcon ? "icon" : null;
+}
+
+function symbolOf(use) {
+  const [, id] = /^#(.+)/.exec(use.getAttribute("href") ?? use.getAttribute("xlink:href") ?? "") ?? [];
+  return id ? document.getElementById(id) : null;
 }
 
 /** A file has none of the page's style sheets, so the colours are written into it. */
@@ -175,6 +307,22 @@ function standaloneSvg(svg) {
     const { fill, stroke, color } = styleOf(original);
     if (copies[index].style) Object.assign(copies[index].style, { fill, stroke, color });
   }
+  // What a drawing takes from elsewhere in the page comes along.
+  for (const use of all("use", copy)) {
+    const symbol = symbolOf(use);
+    const own = document.createElementNS("http://www.w3.org/2000/svg", symbol.localName === "symbol" ? "svg" : "g");
+    for (const name of ["viewBox", "preserveAspectRatio", "fill", "stroke", "stroke-width"]) {
+      if (symbol.hasAttribute(name)) own.setAttribute(name, symbol.getAttribute(name));
+    }
+    own.append(
+      ...[...(symbol.localName === "symbol" ? symbol.childNodes : [symbol])].map((node) => node.cloneNode(true)),
+    );
+    use.replaceWith(own);
+  }
+  const { width, height } = boxOf(svg);
+  copy.setAttribute("xmlns", "http://www.w3.org/2000/svg");
+  if (!copy.hasAttribute("width")) copy.setAttribute("width", Math.round(width));
+  if (!copy.hasAttribute("height")) copy.setAttribute("height", Math.round(height));
   return new XMLSerializer().serializeToString(copy);
 }
 
@@ -183,7 +331,16 @@ function sampleStyles(blocks, heading) {
   const sampled = [
     document.body,
     heading,
-    ...["nav a", "h2", "h3", "p", "[class*=btn], button", "[class*=card]"].flatMap(firstShown),
+    ...[
+      "nav a",
+      "h2",
+      "h3",
+      "p",
+      "[class*=btn], button",
+      "[class*=card]",
+      "label",
+      "input:not([type=hidden]), select, textarea",
+    ].flatMap(firstShown),
     ...blocks.map(([first]) => first),
   ];
   return sampled.filter(Boolean).map((element) => {

@@ -35,6 +35,13 @@ const evidenceRefs = texts(
   "The evidence_ref ids of this turn's reads that the content draws on. Required when the user attached or named another local file.",
 );
 
+export const writeFileTool = tool(
+  "write_file",
+  "Create a file or replace it whole, in the encoding and with the line ends that it had; missing folders are created. Several write_file and edit_file calls in one reply are approved together.",
+  { path: filePath, content: text("The complete content, without a code fence.") },
+  { evidence_refs: evidenceRefs },
+);
+
 const fileTools = [
   tool(
     "read_file",
@@ -61,12 +68,7 @@ const fileTools = [
     { pattern: text("A regular expression.") },
     { path: searchRoot, file_pattern: text("A glob that limits the files searched.") },
   ),
-  tool(
-    "write_file",
-    "Create a file or replace it whole, in the encoding and with the line ends that it had; missing folders are created. Several write_file and edit_file calls in one reply are approved together.",
-    { path: filePath, content: text("The complete content, without a code fence.") },
-    { evidence_refs: evidenceRefs },
-  ),
+  writeFileTool,
   tool(
     "edit_file",
     "Replace a piece of text in an existing text file. Read the file first. Edits of one file in one reply apply in order.",

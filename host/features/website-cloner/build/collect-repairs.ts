@@ -5,6 +5,7 @@ import { getLatestUserTurnMessageId } from "../../../core/records/session-messag
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { requireSession } from "../../../sessions/admission/session-operation.ts";
 import { websiteClonerFidelityRepairBatch } from "../fidelity/repair-batch.ts";
+import { filesOnly } from "../project/files-only.ts";
 import { pathOfFile, projectPathKey } from "../project/path-key.ts";
 import { filesFromGameLiveDemoWritePlan } from "../project/plan-files.ts";
 import { buildWebsiteClonerBuildRepairBatchPrompt } from "../repair-prompts/prompts.ts";
@@ -83,9 +84,7 @@ async function askForFiles(
     host.developerSettings,
     context,
     {
-      forceToolName: "write_file",
-      agentRole: "coding",
-      timeoutMs: 300_000,
+      ...filesOnly,
       retryDelaysMs: [2500],
       streamToThread: { turnMessageId: turn, phase: "answer" },
     },

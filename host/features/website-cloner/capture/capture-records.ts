@@ -4,6 +4,15 @@ export type WebsiteClonerViewport = "desktop" | "tablet" | "mobile";
 
 export type WebsiteClonerAssetState = "default" | "hidden" | "hover" | "active";
 
+/** A web font as the site declares it. */
+export interface WebsiteClonerFont {
+  source: string;
+  family: string;
+  weight: string;
+  style: string;
+  unicodeRange: string;
+}
+
 export interface WebsiteClonerSectionCandidate {
   name: string;
   tagName: string;
@@ -15,6 +24,10 @@ export interface WebsiteClonerSectionCandidate {
   top: number;
   height: number;
   containsPrimaryHeading: boolean;
+  /** One line for each form field, such as 'input type=email, label "E-mail", placeholder "you@tea.example"'. */
+  fields?: string[];
+  /** Small drawings of the page's markup, each with the nearest text. */
+  icons?: { source: string; beside: string; size: number }[];
   screenshotBase64?: string;
 }
 
@@ -48,6 +61,7 @@ export interface WebsiteClonerViewportCapture {
   assets: string[];
   assetDetails: WebsiteClonerAssetDetail[];
   assetContents: WebsiteClonerAssetContent[];
+  fonts?: WebsiteClonerFont[];
   links: string[];
   xhrSummary: string | null;
   sectionCandidates: WebsiteClonerSectionCandidate[];

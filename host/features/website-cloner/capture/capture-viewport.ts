@@ -178,6 +178,9 @@ class Visit {
       renderedText: report.text,
       renderedDom: renderedMarkup(report),
       computedStyles: report.styles,
+      fonts: report.fonts.flatMap(({ source, family, weight = "", style = "", unicodeRange = "" }) =>
+        family ? { source, family, weight, style, unicodeRange } : [],
+      ),
       links: report.links,
       // A query may hold a visitor's token.
       xhrSummary: report.requests.map((address) => address.replace(/[?#].*/s, "")).join(", ") || null,

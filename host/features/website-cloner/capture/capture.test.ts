@@ -1,10 +1,15 @@
 import { afterAll, expect, test } from "vitest";
 import { openHiddenPage } from "../../../../desktop/checkout/hidden-pages/hidden-page.ts";
+import { practiceSite } from "../../../../dev/website-cloner/practice-site.ts";
 import { startSampleSites } from "../../../../dev/website-cloner/sample-sites.ts";
 import type { HiddenPage } from "../../../../shared/system/hidden-pages.ts";
 import { validateWebsiteClonerEvidenceQuality } from "../evidence/quality-gate.ts";
+import { validateWebsiteClonerFidelity } from "../fidelity/fidelity-gate.ts";
 import { buildTargetEvidencePack } from "../pack/build-pack.ts";
-import { evidenceBinaries } from "../pack/evidence-documents.ts";
+import { evidenceBinaries, evidenceDocuments } from "../pack/evidence-documents.ts";
+import { renderTargetEvidencePackForPrompt } from "../pack/render-pack.ts";
+import { scaffoldFiles } from "../project/scaffold.ts";
+import { generatedFiles } from "../sample-project.fixture.ts";
 import { foldAssetVariants } from "./asset-variants.ts";
 import { isLikelyBlankScreenshot } from "./blank-picture.ts";
 import { type CaptureRequest, captureWebsiteClonerEvidence } from "./capture-site.ts";
@@ -52,6 +57,35 @@ test("a shop passes with its sections, its inline logo, its lazy picture and its
   const binaries = evidenceBinaries(pack, evidence);
   expect(atob(binaries.get("public/images/1-2.svg")!)).toContain("#a5572e");
   expect([...binaries.keys()].filter((path) => path.startsWith("docs/"))).toHaveLength(9);
+});
+
+test("a short page passes with its form, its web font and its small drawings", slow, async () => {
+  const evidence = await capture("/workshop");
+  expect([evidence.crawlability.ok, evidence.gate]).toEqual([true, null]);
+  const pack = buildTargetEvidencePack(sites.origin, [], evidence);
+  expect(pack.pageTopology.find(({ name }) => name === "join")?.fields).toEqual([
+    'input type=text, label "Your name", placeholder "Mei Lin", required',
+    'input type=email, label "E-mail", placeholder "you@example.com", required',
+    'select, label "Evening", options "Thursday", "Friday"',
+    'textarea, label "Anything we should know?", placeholder "Allergies, for one"',
+    'input type=checkbox, label "Send me the recipes", checked',
+  ]);
+  const { icons = [] } = pack.pageTopology.find(({ name }) => name === "why")!;
+  expect(icons.map(({ beside }) => beside.slice(0, 12))).toEqual(["Small groups", "Your own set", "Live roastin"]);
+  const binaries = evidenceBinaries(pack, evidence);
+  const drawings = icons.map(({ path }) => atob(binaries.get(`public${path}`)!));
+  expect(drawings.map((svg) => /M12 3v18|M4 6h12v8|M14 2c6 8/.exec(svg)?.[0])).toEqual([
+    "M12 3v18",
+    "M4 6h12v8",
+    "M14 2c6 8",
+  ]);
+  expect(pack.fonts).toMatchObject([{ family: "Workshop Sans", weight: "100 900", path: "/fonts/workshop.woff2" }]);
+  expect(binaries.has("public/fonts/workshop.woff2")).toBe(true);
+  const files = generatedFiles({
+    ...Object.fromEntries([...scaffoldFiles("tea"), ...evidenceDocuments(pack)]),
+    ...practiceSite(pack),
+  });
+  expect(validateWebsiteClonerFidelity(files, renderTargetEvidencePackForPrompt(pack))).toBeNull();
 });
 
 test.for([

@@ -7,6 +7,10 @@ export const DEFAULT_CRAWLABILITY_THRESHOLDS = { minRenderedTextLength: 80, minA
 /** Walls say little. A longer page that mentions signing in or a captcha is an ordinary one. */
 export const MOST_WALL_TEXT = 1_500;
 
+/** A wall has neither several sections nor pictures, whatever its words are. */
+export const isWholePage = (sectionCount: number, pictureCount: number): boolean =>
+  sectionCount >= 4 && pictureCount >= 2;
+
 const reasonsByFlag = [
   ["challenge", "challenge-wall"],
   ["login", "login-wall"],
@@ -33,8 +37,10 @@ const challengeWords =
   /just a moment|checking your browser|(?:verify|confirm)(?:ing)? (?:that )?you are (?:a )?human|are you a robot|unusual traffic|人机验证|安全验证|滑动验证|请完成验证/i;
 
 /** The flag of the wall or error that the page is, if it is one. */
-export function wallFlagOf({ title, text, status, hasBotCheck, asksForPassword }: PageReport): string | null {
-  const isShort = text.length < MOST_WALL_TEXT;
+export function wallFlagOf(page: PageReport): string | null {
+  const { title, text, status, hasBotCheck, asksForPassword, sections, assets } = page;
+  const pictures = new Set(assets.flatMap(({ rendered, source }) => (rendered ? source : [])));
+  const isShort = text.length < MOST_WALL_TEXT && !isWholePage(sections.length, pictures.size);
   // A contact form may have a captcha too.
   const isBotCheck = hasBotCheck && (status >= 400 || text.length < 400);
   if (isShort && (isBotCheck || challengeWords.test(`${title} ${text}`))) return "challenge";

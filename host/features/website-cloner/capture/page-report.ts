@@ -28,10 +28,21 @@ const ReportedSection = z.object({
   top: pixels,
   height: pixels,
   containsPrimaryHeading: z.boolean(),
+  fields: list(text(400), 40),
+  icons: list(z.object({ source: text(300), beside: text(60), size: pixels }), 40),
 });
 export type ReportedSection = z.infer<typeof ReportedSection>;
 
-/** An icon or a font has only its address. */
+/** Only the address is known of a font that no readable style sheet declares. */
+const ReportedFont = z.object({
+  source: text(2_000),
+  family: text(100).optional(),
+  weight: text(40).optional(),
+  style: text(40).optional(),
+  unicodeRange: text(4_000).optional(),
+});
+
+/** A site's icon or a font has only its address. */
 const ReportedAsset = z.object({
   source: text(2_000),
   /** The index of its section, or -1. */
@@ -54,6 +65,7 @@ export const PageReport = z.object({
   hasBotCheck: z.boolean(),
   sections: list(ReportedSection, 24),
   assets: list(ReportedAsset, 320),
+  fonts: list(ReportedFont, 16),
   styles: list(text(500), 60),
   links: list(text(2_000), 200),
   requests: list(text(2_000), 12),

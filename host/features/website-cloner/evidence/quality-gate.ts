@@ -6,7 +6,7 @@ import type {
   WebsiteClonerEvidenceCapture,
   WebsiteClonerSectionCandidate,
 } from "../capture/capture-records.ts";
-import { MOST_WALL_TEXT } from "../capture/crawlability.ts";
+import { isWholePage, MOST_WALL_TEXT } from "../capture/crawlability.ts";
 import { buildTargetEvidencePack } from "../pack/build-pack.ts";
 import type { TargetEvidencePack } from "../pack/pack-records.ts";
 import { canonicalWebsiteClonerSectionName, isGenericSectionName } from "../pack/section-names.ts";
@@ -79,7 +79,7 @@ function flagFailures(captures: readonly Capture[]): Failure[] {
 }
 
 const wallWords =
-  /cloudflare|captcha|challenge|access denied|403 forbidden|404|not found|(?:service|temporarily) unavailable|internal server error|login|sign in|required/;
+  /cloudflare|captcha|challenge|access denied|403 forbidden|404|not found|(?:service|temporarily) unavailable|internal server error|login|sign in|(?:authentication|authorization|password|javascript|cookies?) (?:is |are )?required/;
 const supportWords = "chat|support|message us|客服";
 const dominantOverlay = new RegExp(
   String.raw`overlay-dominant|overlay detect(?:ed|ion):.*(?:${supportWords}).*covers\s+(?:[3-9]\d|100)%\s+viewport`,
@@ -88,8 +88,10 @@ const dominantOverlay = new RegExp(
 function contentFailures(pack: TargetEvidencePack): Failure[] {
   const text = pack.visibleTextExcerpt.toLowerCase();
   const limitations = pack.limitations.join("\n").toLowerCase();
+  const pictures = pack.assets.filter(({ type, dimensions }) => type !== "font" && dimensions);
   // Most product sites have "Sign in" in their menu.
-  const readsLikeWall = text.length < MOST_WALL_TEXT && wallWords.test(text);
+  const isShort = text.length < MOST_WALL_TEXT && !isWholePage(pack.pageTopology.length, pictures.length);
+  const readsLikeWall = isShort && wallWords.test(text);
   const isOnlySupport = new RegExp(supportWords).test(text) && pack.pageTopology.length < 3;
   return [
     (readsLikeWall || /challenge|login|error-page|blank-content/.test(limitations)) &&

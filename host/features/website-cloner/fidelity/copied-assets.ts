@@ -1,6 +1,7 @@
 // Whether the page uses the files that were copied from the site. `renderCode` and `dataText` are in lower case.
 import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import { firstDistinct } from "../../../agent/texts/website-evidence.ts";
+import { isSmallIcon } from "../pack/asset-paths.ts";
 import {
   type CopiedAsset,
   copiedLocalAssetsFromSummary,
@@ -36,6 +37,7 @@ export function usableImages(summary: EvidenceSummary): CopiedAsset[] {
   return copiedLocalAssetsFromSummary(summary).filter(
     (asset) =>
       !isStateVariant(asset) &&
+      !isSmallIcon(asset.publicPath) &&
       (asset.type.includes("image") || /\.(?:png|jpe?g|webp|gif|svg|avif|ico)$/.test(asset.publicPath)),
   );
 }

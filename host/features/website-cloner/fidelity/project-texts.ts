@@ -2,6 +2,7 @@
 
 import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import { isWebsiteClonerComponentSpecEvidenceFile } from "../evidence/evidence-files.ts";
+import { FONT_SHEET } from "../project/font-sheet.ts";
 import { isTextFile, LAYOUT, PAGE, pathOfFile, projectPathKey, STYLE_SHEET } from "../project/path-key.ts";
 
 type Files = readonly GeneratedFile[];
@@ -27,7 +28,7 @@ export function websiteClonerComponentSpecCount(files: Files): number {
 
 /** In lower case. Style sheets count: a background shows a picture too. */
 export function websiteClonerGeneratedRenderCodeText(files: Files): string {
-  const others = [STYLE_SHEET, "src\\styles.css", "src\\app.jsx", "index.html"];
+  const others = [STYLE_SHEET, projectPathKey(FONT_SHEET), "src\\styles.css", "src\\app.jsx", "index.html"];
   return joinedTexts(files, (key) => isAppSource(key) || others.some((name) => key.endsWith(name))).toLowerCase();
 }
 

@@ -1,7 +1,7 @@
 // A blocking failure keeps the whole project from being written, so each check reports only what is certain.
 import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import { firstDistinct } from "../../../agent/texts/website-evidence.ts";
-import { publicPathOf } from "../pack/asset-paths.ts";
+import { isSmallIcon, publicPathOf } from "../pack/asset-paths.ts";
 import { EVIDENCE_DOCUMENT_NAMES } from "../pack/evidence-documents.ts";
 import { websiteClonerComponentNameForSection } from "../pack/section-names.ts";
 import {
@@ -130,7 +130,7 @@ function checkAssets({ summary, renderCode, dataText, appSource, styleText }: Ch
   const namesNone = !needles.some((needle) => renderCode.includes(needle) || dataText.includes(needle));
   const unused = copiedLocalAssetFailuresFromSummary(summary, renderCode, dataText);
   // A page is faithful without the site's icons and spare font formats.
-  const isOptional = (path: string) => /^\/(?:seo|fonts)\//.test(path);
+  const isOptional = (path: string) => /^\/(?:seo|fonts)\//.test(path) || isSmallIcon(path);
   const hasCoreAssets = copiedLocalAssetsFromSummary(summary).some(({ publicPath }) => !isOptional(publicPath));
   return [
     hasCoreAssets && namesNone && listFailure("core evidence assets not referenced", needles),

@@ -6,6 +6,7 @@ import { buildWriteFileToolPlan } from "../../../agent/plans/write-plans.ts";
 import { recordHostPrompt } from "../../../context/recording/turn-input.ts";
 import { timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { filesOnly } from "../project/files-only.ts";
 import { filesFromGameLiveDemoWritePlan } from "../project/plan-files.ts";
 import { assertTaskGoesOn, type ProjectTask } from "../project-task.ts";
 
@@ -37,9 +38,7 @@ export async function askForFiles(
   const prompt = `${request.trim()}\n(${timedId("request")})`;
   const context = await host.buildProviderPromptContext(sessionId, { prompt });
   const reply = await host.completePromptForSession(sessionId, prompt, workspacePath, host.developerSettings, context, {
-    forceToolName: "write_file",
-    agentRole: "coding",
-    timeoutMs: 300_000,
+    ...filesOnly,
     streamToThread: { turnMessageId, phase: "answer" },
   });
   assertTaskGoesOn(host, task);

@@ -34,7 +34,9 @@ test("a game that arrives in pieces is written as one, also inside a web project
   const thread = await startThread({ files: { "package.json": "mine" } });
   const [first, ...rest] = Object.keys(practiceGame);
   const withStray = writing("game/", { ...practiceGame, "notes.txt": "" }, [first!, "notes.txt"]);
-  await approvedGame(thread, running("ls"), withStray, writing("game/", practiceGame, rest));
+  const listing = running("ls");
+  const commands = { toolCalls: listing.toolCalls!.map((call) => ({ ...call, unoffered: true })) };
+  await approvedGame(thread, commands, withStray, writing("game/", practiceGame, rest));
   expect([...state(thread), thread.requests().length]).toEqual(["completed", "completed", 3]);
   expect([thread.file("package.json"), thread.file("game/notes.txt")]).toEqual(["mine", null]);
   expect(thread.file("game/src/App.jsx")).toBe(practiceGame["src/App.jsx"]);

@@ -12,6 +12,7 @@ import { discardStagedEvidence, readStagedEvidence } from "../evidence/staged-ev
 import { isBlockingWebsiteClonerFidelityFailure } from "../fidelity/failures.ts";
 import { validateWebsiteClonerFidelity } from "../fidelity/fidelity-gate.ts";
 import { normalizeWebsiteClonerComponentPropContracts } from "../project/component-props.ts";
+import { importFontSheet } from "../project/font-sheet.ts";
 import {
   buildWebsiteClonerNodeProjectBatchPrompt,
   websiteClonerNodeProjectBatch,
@@ -159,6 +160,7 @@ async function checkAndWrite(
   if (isClone) {
     normalizeWebsiteClonerComponentPropContracts(files, projectDirectory);
     normalizeWebsiteClonerTypeExports(files, projectDirectory);
+    importFontSheet(files, projectDirectory);
   }
   const warning = isClone ? validateWebsiteClonerFidelity(files, prompt) : null;
   if (warning && isBlockingWebsiteClonerFidelityFailure(warning)) {

@@ -34,5 +34,8 @@ function directoryFor(source: string, mimeType: string): string {
   return /favicon|apple-touch-icon|mask-icon|seo|og-image/i.test(`${source} ${mimeType}`) ? "seo" : "images";
 }
 
+/** A small drawing of the page's own markup. Its section names it, and a faithful page may draw it in another way. */
+export const isSmallIcon = (path: string): boolean => /(?:^|\/)inline-icon-\w+\.svg$/i.test(path);
+
 /** The address under which the site serves a file of its "public" folder. */
 export const publicPathOf = (localPath: string): string => localPath.replaceAll("\\", "/").replace(/^public\//i, "/");

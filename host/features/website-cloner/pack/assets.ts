@@ -1,6 +1,6 @@
 import { firstDistinct } from "../../../agent/texts/website-evidence.ts";
 import type { WebsiteClonerAssetDetail, WebsiteClonerViewportCapture } from "../capture/capture-records.ts";
-import { assetFileName, localWebsiteClonerAssetPath } from "./asset-paths.ts";
+import { assetFileName, isSmallIcon, localWebsiteClonerAssetPath } from "./asset-paths.ts";
 import type { BrowserSection, PackAsset } from "./pack-records.ts";
 import { canonicalWebsiteClonerSectionName, isGenericSectionName } from "./section-names.ts";
 import { nameOfBrowserSection } from "./sections.ts";
@@ -60,14 +60,19 @@ const remote = {
   notes: "Discovered during static or browser evidence pass.",
 } as const;
 
+const fontFile = /\.(?:woff2?|ttf|otf|eot)(?:[?#]|$)/i;
+const isFont = (source: string) => fontFile.test(source);
+
 const types: [RegExp, PackAsset["type"]][] = [
   [/\.svg$/i, "svg"],
   [/\.(?:mp4|webm)(?:[?#]|$)/i, "video"],
-  [/\.(?:woff2?|ttf|otf|eot)(?:[?#]|$)/i, "font"],
+  [fontFile, "font"],
   [/favicon|apple-touch-icon|mask-icon/i, "favicon"],
 ];
 
 function rankOf(source: string, detail: WebsiteClonerAssetDetail | undefined): number {
+  // The sections and the fonts' own list name these, so they needn't be among the first.
+  if (isSmallIcon(source) || isFont(source)) return 2;
   if (!detail) return 3;
   if (detail.assetState !== "default") return 2;
   return detail.section === "hero" || detail.section === "header" || /logo|brand/i.test(fileKey(source)) ? 0 : 1;

@@ -3,11 +3,14 @@ import { firstDistinct } from "../../../agent/texts/website-evidence.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import type { WebsiteClonerEvidenceCapture, WebsiteClonerViewportCapture } from "../capture/capture-records.ts";
 import { extractWebsiteClonerUrl } from "../evidence/target-address.ts";
-import { describeAssets } from "./assets.ts";
+import { publicPathOf } from "./asset-paths.ts";
+import { describeAssets, matchAsset } from "./assets.ts";
 import {
   type BrowserSection,
   fullScreenshotPath,
   PACK_SCHEMA,
+  type PackAsset,
+  type PackFont,
   type PackSection,
   type TargetEvidencePack,
   type ViewportSummary,
@@ -51,10 +54,10 @@ export function buildTargetEvidencePack(
     visibleText,
     browserSections: sectionsOfOneViewport(browserSections),
   });
-  const pageTopology = normalizeWebsiteClonerPageTopologyOrder(sections).map((section) =>
-    withCapture(section, browserSections),
-  );
   const assets = describeAssets(captures, browserSections);
+  const pageTopology = normalizeWebsiteClonerPageTopologyOrder(sections).map((section) =>
+    withCapture(section, browserSections, assets),
+  );
   const limitations = notes.limitations(captures, visibleText);
 
   return {
@@ -72,6 +75,7 @@ export function buildTargetEvidencePack(
     ),
     assets,
     pageTopology,
+    fonts: copiedFonts(captures, assets),
     designTokens: extractStyleTokensFromSamples(captures.flatMap(({ computedStyles }) => computedStyles)),
     componentInventory: notes.componentInventory(labels, pageTopology, captures),
     layoutArchitecture: notes.layoutArchitecture(pageTopology, captures),
@@ -93,9 +97,36 @@ function sectionsOfOneViewport(sections: BrowserSection[]): BrowserSection[] {
   return own.filter((_, index) => index < mostSections - 1 || index === own.length - 1);
 }
 
-function withCapture(section: PackSection, candidates: BrowserSection[]): PackSection {
-  const { selector, top, height, sourceViewport } = browserSectionFor(section, candidates) ?? {};
-  return { ...section, evidence: textStart(section.evidence, 1500), selector, top, height, sourceViewport };
+function withCapture(section: PackSection, candidates: BrowserSection[], assets: PackAsset[]): PackSection {
+  const { selector, top, height, sourceViewport, fields, icons = [] } = browserSectionFor(section, candidates) ?? {};
+  const copied = icons.flatMap(({ source, ...icon }) => {
+    const path = copiedPath(assets, source);
+    return path ? { path, ...icon } : [];
+  });
+  return {
+    ...section,
+    evidence: textStart(section.evidence, 1500),
+    selector,
+    top,
+    height,
+    sourceViewport,
+    ...(fields?.length && { fields }),
+    ...(copied.length > 0 && { icons: copied }),
+  };
+}
+
+function copiedPath(assets: readonly PackAsset[], source: string): string | null {
+  const localPath = matchAsset(assets, source)?.localPath;
+  return localPath ? publicPathOf(localPath) : null;
+}
+
+function copiedFonts(captures: readonly WebsiteClonerViewportCapture[], assets: readonly PackAsset[]): PackFont[] {
+  const fonts = captures.flatMap(({ fonts = [] }) => fonts);
+  const byRule = new Map(fonts.map((font) => [JSON.stringify(font), font]));
+  return [...byRule.values()].flatMap(({ source, ...font }) => {
+    const path = copiedPath(assets, source);
+    return path ? { ...font, path } : [];
+  });
 }
 
 function summarize(capture: WebsiteClonerViewportCapture): ViewportSummary {

@@ -1,9 +1,10 @@
 // The files of a cloned project that the host writes from the evidence. The model writes the site.
 import { inferWebsiteClonerLocaleFromUrl } from "../../../agent/texts/website-evidence.ts";
 import type { WebsiteClonerEvidenceCapture } from "../capture/capture-records.ts";
+import { FONT_SHEET } from "../project/font-sheet.ts";
 import { jsonFileText } from "../project/scaffold.ts";
 import { matchAsset } from "./assets.ts";
-import { type ComponentSpec, fullScreenshotPath, type TargetEvidencePack } from "./pack-records.ts";
+import { type ComponentSpec, fullScreenshotPath, type PackFont, type TargetEvidencePack } from "./pack-records.ts";
 import { browserSectionFor } from "./sections.ts";
 
 /** Contents by their path in the project, with "/". */
@@ -40,6 +41,7 @@ export const EVIDENCE_DOCUMENT_NAMES: readonly string[] = Object.keys(documents)
 
 export function evidenceDocuments(pack: TargetEvidencePack): ProjectContents {
   return new Map([
+    ...(pack.fonts.length > 0 ? [[FONT_SHEET, fontSheet(pack.fonts)] as const] : []),
     ...Object.entries(documents).map(([name, write]) => [name, write(pack)] as const),
     ...pack.componentSpecs.map(
       (spec) => [`docs/research/components/${spec.section}.spec.md`, specDocument(spec, pack)] as const,
@@ -47,8 +49,27 @@ export function evidenceDocuments(pack: TargetEvidencePack): ProjectContents {
   ]);
 }
 
+/** Declares the site's web fonts, so that the model only has to name them. */
+function fontSheet(fonts: readonly PackFont[]): string {
+  // A stranger's text goes into a style sheet.
+  const plain = (value: string) => value.replace(/[^\p{L}\p{N} .,%+?_-]/gu, "");
+  const rules = fonts.map(({ family, weight, style, unicodeRange, path }) => {
+    const optional = { "font-weight": weight, "font-style": style, "unicode-range": unicodeRange };
+    const lines = Object.entries(optional).flatMap(([name, value]) => (value ? `  ${name}: ${plain(value)};` : []));
+    return `@font-face {\n  font-family: "${plain(family)}";\n  src: url("${path}");\n  font-display: swap;\n${lines.join("\n")}\n}\n`;
+  });
+  return rules.join("\n");
+}
+
 function specDocument({ section, component, assetPaths }: ComponentSpec, pack: TargetEvidencePack): string {
-  const { evidence, selector, height, sourceViewport } = pack.pageTopology.find(({ name }) => name === section)!;
+  const {
+    evidence,
+    selector,
+    height,
+    sourceViewport,
+    fields = [],
+    icons = [],
+  } = pack.pageTopology.find(({ name }) => name === section)!;
   const captured =
     height === undefined ? [] : [`Element: ${selector}`, `Height on ${sourceViewport}: ${Math.round(height)}px`];
   return markdown(
@@ -56,6 +77,8 @@ function specDocument({ section, component, assetPaths }: ComponentSpec, pack: T
     list([`Component: src/components/${component}.tsx`, ...captured, "Styles and breakpoints: DESIGN_TOKENS.md"]),
     "## Text",
     evidence,
+    ...(fields.length > 0 ? ["## Form fields", list(fields)] : []),
+    ...(icons.length > 0 ? ["## Icons", list(icons.map(({ path, beside }) => `${path} beside "${beside}"`))] : []),
     "## Assets",
     list(assetPaths),
     "## Must not appear",

@@ -34,6 +34,18 @@ export interface PackSection {
   top?: number;
   height?: number;
   sourceViewport?: WebsiteClonerViewport;
+  /** The form fields, with their labels and placeholders. */
+  fields?: string[];
+  /** Under the address at which the project serves them, in the order of the page. */
+  icons?: { path: string; beside: string; size: number }[];
+}
+
+export interface PackFont {
+  family: string;
+  weight: string;
+  style: string;
+  unicodeRange: string;
+  path: string;
 }
 
 export interface BrowserSection extends WebsiteClonerSectionCandidate {
@@ -69,6 +81,8 @@ export interface TargetEvidencePack {
   links: string[];
   assets: PackAsset[];
   pageTopology: PackSection[];
+  /** Those that were copied. "src/app/fonts.css" declares them. */
+  fonts: PackFont[];
   designTokens: DesignTokens;
   componentInventory: string[];
   layoutArchitecture: string[];

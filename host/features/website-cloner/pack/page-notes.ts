@@ -1,7 +1,7 @@
 // What the pack says about the page in sentences. Each states something that was observed, or that it wasn't.
 import { firstDistinct } from "../../../agent/texts/website-evidence.ts";
 import type { WebsiteClonerViewportCapture as Capture } from "../capture/capture-records.ts";
-import { publicPathOf } from "./asset-paths.ts";
+import { isSmallIcon, publicPathOf } from "./asset-paths.ts";
 import type { ComponentSpec, PackAsset, PackSection } from "./pack-records.ts";
 import type { PageLabels } from "./page-labels.ts";
 import { websiteClonerComponentNameForSection } from "./section-names.ts";
@@ -59,7 +59,9 @@ export function interactionPatterns(assets: PackAsset[], captures: readonly Capt
 
 export function componentSpecs(sections: PackSection[], assets: PackAsset[]): ComponentSpec[] {
   const pathsIn = (name: string) =>
-    assets.flatMap(({ section, localPath }) => (section === name && localPath ? publicPathOf(localPath) : []));
+    assets.flatMap(({ section, localPath }) =>
+      section === name && localPath && !isSmallIcon(localPath) ? publicPathOf(localPath) : [],
+    );
   return sections.map(({ name }) => ({
     section: name,
     component: websiteClonerComponentNameForSection(name),
