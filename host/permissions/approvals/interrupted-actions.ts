@@ -59,7 +59,7 @@ const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
     there: { "zh-CN": "没有生成视频。", "en-US": "There is no video yet." },
     wayOn: {
       "zh-CN": "请在这个对话里再次打开“镜头快剪”，确认后重新生成。",
-      "en-US": "Open Quick cuts in this thread once more, and generate it again.",
+      "en-US": "Open Quick cuts in this chat once more, and generate it again.",
     },
   },
   command: {

@@ -11,13 +11,13 @@ const texts = {
     "zh-CN":
       "Corvanta 已从上一次保存的副本和各对话自己的记录恢复了工作台。最后一刻改过的设置可能需要重新设置。损坏的文件保留在：",
     "en-US":
-      "Corvanta has restored the workbench from the save before and from the threads' own logs. A setting that you changed last may need to be changed again. The damaged file is kept:",
+      "Corvanta has restored the workbench from the save before and from the chats' own logs. A setting that you changed last may need to be changed again. The damaged file is kept:",
   },
   logs: {
     "zh-CN":
       "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置和制作中的短剧不在其中，请检查设置。损坏的文件保留在：",
     "en-US":
-      "Corvanta has restored your threads from their own logs. These don't hold the names that you gave them, your settings or your dramas, so check the settings. The damaged file is kept:",
+      "Corvanta has restored your chats from their own logs. These don't hold the names that you gave them, your settings or your dramas, so check the settings. The damaged file is kept:",
   },
   empty: {
     "zh-CN": "没有可以恢复的内容，Corvanta 从空白工作台开始。损坏的文件保留在：",

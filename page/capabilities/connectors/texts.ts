@@ -25,7 +25,7 @@ export const t = defineTexts({
   "feishu.kind": { "zh-CN": "办公协作", "en-US": "Teamwork" },
   "feishu.text": {
     "zh-CN": "查看日历、管理任务，在会话中阅读和整理文档。",
-    "en-US": "See calendars, manage tasks and work with documents in a conversation.",
+    "en-US": "See calendars, manage tasks and work with documents in a chat.",
   },
   wecom: { "zh-CN": "企业微信", "en-US": "WeCom" },
   "wecom.kind": { "zh-CN": "办公协作", "en-US": "Teamwork" },

@@ -44,7 +44,7 @@ export const t = defineTexts({
   "connect.title": { "zh-CN": "连接飞书", "en-US": "Connect Feishu" },
   "connect.text": {
     "zh-CN": "授权后可以同步日历和任务，并在会话中使用文档。",
-    "en-US": "Authorize to synchronize calendars and tasks, and to use documents in a conversation.",
+    "en-US": "Authorize to synchronize calendars and tasks, and to use documents in a chat.",
   },
   "done.cloudflare": { "zh-CN": "Cloudflare 已连接", "en-US": "Cloudflare is connected" },
   "done.feishu": { "zh-CN": "飞书已连接", "en-US": "Feishu is connected" },

@@ -167,11 +167,11 @@ export const statusText = defineTexts({
   promoted: { "zh-CN": "入库完成，知识库已刷新。", "en-US": "Added. The knowledge base is up to date." },
   promotedPartly: {
     "zh-CN": "部分资料未能入库，请在会话中查看原因。",
-    "en-US": "Some documents were not added. The conversation says why.",
+    "en-US": "Some documents were not added. The chat says why.",
   },
   promotionFailed: {
     "zh-CN": "入库未完成，请在会话中查看原因。",
-    "en-US": "Adding did not finish. The conversation says why.",
+    "en-US": "Adding did not finish. The chat says why.",
   },
   promotionStopped: {
     "zh-CN": "已停止入库：写入了 {written} 份，其余 {unwritten} 份仍在“待入库”。",

@@ -38,8 +38,8 @@ const t = defineTexts({
     "zh-CN": "请先在“管理约束”中解除冲突项。",
     "en-US": "First take the conflicting constraint out under “Constraints”.",
   },
-  threadGone: { "zh-CN": "该创作线程已被删除。", "en-US": "This thread has been deleted." },
-  threadClosed: { "zh-CN": "暂时无法打开该创作线程。", "en-US": "This thread couldn't be opened." },
+  threadGone: { "zh-CN": "该创作线程已被删除。", "en-US": "This chat has been deleted." },
+  threadClosed: { "zh-CN": "暂时无法打开该创作线程。", "en-US": "This chat couldn't be opened." },
   notStaged: {
     "zh-CN": "未发起记忆审批，请检查 DOZ Ariz 是否启用。",
     "en-US": "No approval was started. Check that DOZ Ariz is enabled.",

@@ -21,7 +21,7 @@ const t = defineTexts({
   apply: { "zh-CN": "应用修订", "en-US": "Apply the revision" },
   undo: { "zh-CN": "撤销", "en-US": "Undo" },
   continue: { "zh-CN": "继续编辑", "en-US": "Go on editing" },
-  openThread: { "zh-CN": "在线程中继续", "en-US": "Continue in the thread" },
+  openThread: { "zh-CN": "在线程中继续", "en-US": "Continue in the chat" },
   remember: { "zh-CN": "保存本次创作记录到 DOZ Ariz", "en-US": "Save this creative record to DOZ Ariz" },
 });
 

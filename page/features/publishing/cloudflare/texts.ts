@@ -133,7 +133,7 @@ export const t = defineTexts({
   noSource: { "zh-CN": "尚未选择站点来源", "en-US": "No source chosen yet" },
   "noSource.line": {
     "zh-CN": "从线程产物卡片点击发布，或在这里选择一个可发布来源。",
-    "en-US": "Press Publish on a file's card in a thread, or choose a source here.",
+    "en-US": "Press Publish on a file's card in a chat, or choose a source here.",
   },
   "meta.build": { "zh-CN": "构建", "en-US": "Build:" },
   "meta.output": { "zh-CN": "发布目录", "en-US": "Output:" },

@@ -22,10 +22,10 @@ export const t = defineTexts({
     "zh-CN": "内容太多，请缩短目标或文案后重试。",
     "en-US": "There is too much content. Shorten the goal or the texts and try again.",
   },
-  navigation_failed: { "zh-CN": "无法打开对话，请重试。", "en-US": "The thread couldn't be opened. Try again." },
+  navigation_failed: { "zh-CN": "无法打开对话，请重试。", "en-US": "The chat couldn't be opened. Try again." },
   destination_mismatch: {
     "zh-CN": "没能进入目标对话，它可能已被删除。",
-    "en-US": "The thread for this video couldn't be reached. It may have been deleted.",
+    "en-US": "The chat for this video couldn't be reached. It may have been deleted.",
   },
   persistence_failed: {
     "zh-CN": "未能保存这次选择。请确认素材仍在原处、磁盘还有空间，然后重试。",

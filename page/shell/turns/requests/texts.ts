@@ -8,7 +8,7 @@ export const t = defineTexts({
   },
   compacted: {
     "zh-CN": "上下文已压缩，对话记录保持不变。",
-    "en-US": "The context is compacted. The conversation stays as it is.",
+    "en-US": "The context is compacted. The chat stays as it is.",
   },
   needsThread: { "zh-CN": "请先开始一个对话。", "en-US": "Start a chat first." },
   notPaused: { "zh-CN": "暂停任务失败", "en-US": "Failed to pause the task" },

@@ -84,7 +84,7 @@ export const t = defineTexts({
   results: { "zh-CN": "生成结果", "en-US": "Results" },
   current: { "zh-CN": "本次结果", "en-US": "Result" },
   history: { "zh-CN": "历史记录", "en-US": "History" },
-  historyLoading: { "zh-CN": "正在读取线程记录...", "en-US": "Reading the threads…" },
+  historyLoading: { "zh-CN": "正在读取线程记录...", "en-US": "Reading the chats…" },
   historyUnavailable: { "zh-CN": "历史记录暂不可用。", "en-US": "The history isn't available right now." },
   historyEmpty: { "zh-CN": "还没有视频创作记录。", "en-US": "No videos have been made yet." },
   historyNotOpened: {
