@@ -25,7 +25,7 @@ const texts = {
 
   newChat: { "zh-CN": "新对话", "en-US": "New chat" },
   localDocument: { "zh-CN": "本地文档任务", "en-US": "Local document" },
-  thread: { "zh-CN": "对话", "en-US": "Thread" },
+  thread: { "zh-CN": "对话", "en-US": "Chat" },
   thisThread: { "zh-CN": "{title}（当前）", "en-US": "{title} (this one)" },
   updated: { "zh-CN": "更新时间", "en-US": "Updated" },
   moreThreads: { "zh-CN": "还有 {count} 个对话，可以在侧边栏中找到。", "en-US": "{count} more in the sidebar." },

@@ -1,3 +1,4 @@
+import { render } from "lit-html";
 import { expect, test, vi } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalHistoryEntry } from "../../../shared/approvals/approval-request.ts";
@@ -11,6 +12,7 @@ import { handleRestoreCheckpoint } from "../turns/requests/workspace-actions.ts"
 import { buildAuditEntries } from "./audit.ts";
 import { renderWorkspaceTree } from "./files/file-tree.ts";
 import { isTreeExpanded, refreshWorkspaceTree, setTreeExpanded } from "./files/tree-loading.ts";
+import { renderRepositoryView } from "./repository-view.ts";
 
 const file = (path: string): WorkspaceTreeEntry => ({ name: path, path, kind: "file" });
 const folder = (path: string, children?: WorkspaceTreeEntry[]): WorkspaceTreeEntry => ({
@@ -39,6 +41,17 @@ test("a late answer never shows one workspace's files under another's thread", a
   view("/third");
   renderWorkspaceTree();
   expect(el.fileTreePanel.querySelector("[role=treeitem]")).toBeNull();
+});
+
+test("before its first message a new thread's folder is described by nothing of the thread before", () => {
+  openPage({});
+  state.commitHelper = { canCommit: true, lastCommitSummary: "Old work.", suggestedMessage: "chore(old)" } as never;
+  Object.assign(state, { welcomeThreadPending: true, welcomeProjectSelectionPath: "/new" });
+  const view = document.createElement("div");
+  render(renderRepositoryView(), view);
+  expect(view.textContent).toContain("new");
+  expect(view.textContent).not.toMatch(/old/i);
+  expect(view.querySelector("form")).toBeNull();
 });
 
 test("eight folders open by themselves unless they were folded, and one at the depth limit is read when opened", async () => {

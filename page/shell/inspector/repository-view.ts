@@ -18,12 +18,14 @@ import { t } from "./texts.ts";
 
 export function renderRepositoryView() {
   const context = shownWorkspaceContext();
+  // The host's records are still about the folder of the last thread.
+  if (!context) return html`<div class="inspector">${renderWorkspaceContext(context)}</div>`;
   const phase = translated(state.runtimeSummary?.currentPhase || "Draft");
   return html`<div class="inspector">
     ${renderWorkspaceContext(context)}
     <dl class="inspector-figures">
-      ${figure(t("totalFiles"), context?.fileCount ?? 0, t("liveSnapshot"), t("totalFilesHint"))}
-      ${figure(t("changeFocus"), context?.git.changedFiles.length ?? 0, t("diffAware"), t("changeFocusHint"))}
+      ${figure(t("totalFiles"), context.fileCount, t("liveSnapshot"), t("totalFilesHint"))}
+      ${figure(t("changeFocus"), context.git.changedFiles.length, t("diffAware"), t("changeFocusHint"))}
       ${figure(t("executionHealth"), phase, t("plannerLinked"), t("executionHealthHint"))}
     </dl>
     <div>${renderCommitHelper()}${renderWorkspaceFiles()}${renderExecutionAudit()}</div>
