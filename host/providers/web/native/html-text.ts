@@ -5,6 +5,7 @@ import { decodeHTML, decodeHTMLAttribute } from "entities";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { words } from "../../../../shared/text/words.ts";
 import { textStart } from "../../../core/cut-text.ts";
+import { OpenLists } from "./html-lists.ts";
 
 export interface ReadableText {
   title: string;
@@ -19,61 +20,79 @@ export function extractReadableTextFromHtml(html: string, maxCharacters = 20_000
   return { title, text: textStart(text, maxCharacters).trim(), truncated: true };
 }
 
-const inlineTags = new Set(
-  words("a abbr b bdi bdo cite code em font i kbd mark q s small span strong sub sup time u wbr"),
+/** As in a browser, any other element stands in the middle of its line. */
+const blockTags = new Set(
+  words(`
+    address article aside blockquote body br caption center dd details dialog dir div dl dt fieldset figcaption figure
+    footer form frameset h1 h2 h3 h4 h5 h6 head header hgroup hr html iframe legend li listing main menu nav ol optgroup
+    option p plaintext pre search section summary title ul xmp
+  `),
 );
+const rowTags = new Set(words("tr table thead tbody tfoot"));
+
+/** An attribute's value may hold the sign that ends a tag. */
+const tag = /<(?=[a-z/!?])(\/?)([a-z0-9:-]*)((?:[^>=]+|=\s*(?:"[^"]*"|'[^']*')?)*)(?:>|$)/gi;
+
+// They stand for the page's structure until its white space is settled.
+const itemBegins = "\uE000";
+const deeper = "\uE001";
+const cellBegins = "\uE002";
+const rowEdge = "\uE003";
+
+/** Pages are laid out with tables too: a longer row holds columns of text, and keeps their lines. */
+const longestDataRow = 300;
 
 /** The lines of a fragment: each block of the page begins a new one. Preformatted text keeps its lines and indentation. */
 export function htmlToPlainText(html: string): string {
   // The split puts its group at the odd places: "" for a start tag, "/" for an end tag.
   const parts = withoutUnseenParts(html).split(/<(\/?)pre(?=[\s>])[^<>]*>/i);
-  const lists: ItemCount[] = [];
+  const lists = new OpenLists();
   return parts
     .flatMap((part, place) => (place % 2 === 1 ? [] : linesOfFragment(part, parts[place - 1] === "", lists)))
     .filter((line) => line !== "")
     .join("\n");
 }
 
-/** How many items an open list has shown; null for one without numbers. */
-type ItemCount = number | null;
-
-/** Stands behind an item's number, whose text may begin in a block of its own. */
-const itemBegins = "\uE000";
-
-function linesOfFragment(html: string, isPreformatted: boolean, lists: ItemCount[]): string[] {
-  const tag = /<(?=[a-z/!?])(\/?)([a-z0-9]*)([^>]*)(?:>|$)/gi;
-  // Elsewhere the source's line ends are spaces.
-  const source = isPreformatted ? html : html.replace(/\s+/g, " ");
-  const text = source.replace(tag, (_, end: string, name: string, attributes: string) => {
-    const tagName = name.toLowerCase();
-    if (inlineTags.has(tagName)) return "";
-    if (tagName === "td" || tagName === "th") return " ";
-    return tagName === "li" && !end ? `\n${itemNumber(lists, attributes)}` : noteList(lists, tagName, end, attributes);
-  });
+function linesOfFragment(html: string, isPreformatted: boolean, lists: OpenLists): string[] {
+  const text = (isPreformatted ? html : withoutLineEnds(html)).replace(
+    tag,
+    (_, end: string, name: string, attributes: string) => {
+      const tagName = name.toLowerCase();
+      if (tagName === "td" || tagName === "th") return end ? "" : cellBegins;
+      if (tagName === "li" && !end) {
+        const number = lists.nextNumber(attributes);
+        return `\n${deeper.repeat(Math.max(0, lists.depth - 1))}${number}${number && itemBegins}`;
+      }
+      if (tagName === "ol" || tagName === "ul") {
+        if (end) lists.close();
+        else lists.open(tagName === "ol", attributes);
+      }
+      if (rowTags.has(tagName)) return rowEdge;
+      return blockTags.has(tagName) ? "\n" : "";
+    },
+  );
+  // An item's text may begin in a block of its own.
   return decodeHTML(text.replace(new RegExp(`${itemBegins}\\s*`, "g"), " "))
-    .split("\n")
-    .map((line) => (isPreformatted ? line.trimEnd() : oneLine(line)));
+    .replace(/[\u00AD\u200B]/g, "")
+    .split(rowEdge)
+    .flatMap((row) => textOfRow(row).split("\n"))
+    .map((line) => (isPreformatted ? line.trimEnd() : oneLine(line)).replaceAll(deeper, "   "))
+    .map((line) => (line.trim() === "" ? "" : line));
 }
 
-function noteList(lists: ItemCount[], tagName: string, end: string, attributes: string): string {
-  if (tagName === "ol" || tagName === "ul") {
-    if (end) lists.pop();
-    else lists.push(tagName === "ol" ? (numberIn(attributes, "start") ?? 1) - 1 : null);
-  }
-  return "\n";
+function textOfRow(row: string): string {
+  const isData = row.length <= longestDataRow && row.split(cellBegins).length > 2;
+  const text = row.replaceAll(cellBegins, " ");
+  return isData ? oneLine(text) : text;
 }
 
-function itemNumber(lists: ItemCount[], attributes: string): string {
-  const count = lists.at(-1) ?? null;
-  if (count === null) return "";
-  const number = numberIn(attributes, "value") ?? count + 1;
-  lists[lists.length - 1] = number;
-  return `${number}.${itemBegins}`;
-}
-
-function numberIn(attributes: string, name: string): number | undefined {
-  const value = new RegExp(`\\s${name}\\s*=\\s*["']?(-?\\d{1,6})\\b`, "i").exec(attributes)?.[1];
-  return value === undefined ? undefined : Number(value);
+/** The line ends of the source are spaces, except within Chinese and Japanese, which have none. */
+function withoutLineEnds(html: string): string {
+  const unspaced = "[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\u3000-\u303F\uFF00-\uFFEF]";
+  return html
+    .replace(/\s+/g, (space) => (space.includes("\n") ? "\n" : " "))
+    .replace(new RegExp(`(?<=${unspaced})\n(?=${unspaced})`, "gu"), "")
+    .replaceAll("\n", " ");
 }
 
 /** The text of a title or a snippet, in one line: the texts that hold it are read back line by line. */

@@ -100,7 +100,20 @@ test("without results any link counts that leads somewhere and says where", () =
 });
 
 test("a page as long as may be is read at once, however broken it is", () => {
-  const broken = ["<a ", "<script ", "<svg>", "<svg </svg ", "<!-", "<li class=", "result__a ", "<a href='"];
+  const broken = [
+    "<a ",
+    "<script ",
+    "<svg>",
+    "<svg </svg ",
+    "<!-",
+    "<li class=",
+    "result__a ",
+    "<a href='",
+    '<a b="',
+    "<a =",
+    "<td>",
+    "\n 中 ",
+  ];
   for (const piece of broken) {
     const html = piece.repeat(WEB_FETCH_MAX_BYTES / piece.length);
     htmlToPlainText(html);
@@ -111,8 +124,28 @@ test("a page as long as may be is read at once, however broken it is", () => {
 test("a sentence goes on after a line end of the source, and steps keep their numbers", () => {
   const page = `<p>Press\n  <b>Save</b>\nand wait.</p><ol start="3"><li>Open\nit.</li><li><p>Then:</p><ul><li>look</li></ul></li>
     <li value=9>Close it.</li></ol><ul><li>Done</li></ul><pre>a\n  b</pre>`;
-  const lines = ["Press Save and wait.", "3. Open it.", "4. Then:", "look", "9. Close it.", "Done", "a", "  b"];
+  const lines = ["Press Save and wait.", "3. Open it.", "4. Then:", "   look", "9. Close it.", "Done", "a", "  b"];
   expect(htmlToPlainText(page).split("\n")).toEqual(lines);
+});
+
+test.each([
+  [
+    "marks of any kind in a sentence",
+    `Run <tt>ls</tt>, the <dfn>list</dfn>er <my-icon>of</my-icon> <o:p>files</o:p>.`,
+    "Run ls, the lister of files.",
+  ],
+  ["the end of a tag in an attribute", `<a title="a > b" rel='>'>See</a> more`, "See more"],
+  ["lettered and Roman steps", `<ol type=a start=27><li>x</ol><ol type="I" start="4"><li>y</ol>`, "aa. x\nIV. y"],
+  [
+    "a row whose cells are paragraphs",
+    "<table><tr><td><p>Rent</p></td>\n<td><p>800</p></td></tr></table>After",
+    "Rent 800\nAfter",
+  ],
+  ["columns of text", `<table><tr><td>Menu</td><td><p>${"a ".repeat(200)}</p><p>b</p></td></tr></table>`, /a\nb$/],
+  ["Chinese over two lines", "<p>中文\n  没有空格 and\n中</p>", "中文没有空格 and 中"],
+  ["a word with a hidden hyphen", "exam&shy;ple", "example"],
+])("text with %s reads on", (_, page, text) => {
+  expect(htmlToPlainText(page)).toMatch(text);
 });
 
 test("a page is read as people see it", async () => {

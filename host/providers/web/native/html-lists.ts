@@ -1,0 +1,79 @@
+// The numbers of a page's lists. Other texts refer to them: "go on with step 4", "as in (b)".
+
+interface OpenList {
+  /** The number of the item before; null in a list without numbers. */
+  count: number | null;
+  style: string;
+}
+
+const romanDigits = Object.entries({
+  m: 1000,
+  cm: 900,
+  d: 500,
+  cd: 400,
+  c: 100,
+  xc: 90,
+  l: 50,
+  xl: 40,
+  x: 10,
+  ix: 9,
+  v: 5,
+  iv: 4,
+  i: 1,
+});
+const longestRoman = 3_999;
+
+/** Follows the list tags of a page in their order. */
+export class OpenLists {
+  readonly #lists: OpenList[] = [];
+
+  get depth(): number {
+    return this.#lists.length;
+  }
+
+  open(isNumbered: boolean, attributes: string): void {
+    const count = isNumbered ? (numberIn(attributes, "start") ?? 1) - 1 : null;
+    this.#lists.push({ count, style: /\stype\s*=\s*["']?([ai])\b/i.exec(attributes)?.[1] ?? "" });
+  }
+
+  close(): void {
+    this.#lists.pop();
+  }
+
+  /** As it stands before the next item; empty in a list without numbers. */
+  nextNumber(attributes: string): string {
+    const list = this.#lists.at(-1);
+    if (!list || list.count === null) return "";
+    list.count = numberIn(attributes, "value") ?? list.count + 1;
+    return `${written(list.count, list.style)}.`;
+  }
+}
+
+function numberIn(attributes: string, name: string): number | undefined {
+  const value = new RegExp(`\\s${name}\\s*=\\s*["']?(-?\\d{1,6})\\b`, "i").exec(attributes)?.[1];
+  return value === undefined ? undefined : Number(value);
+}
+
+function written(count: number, style: string): string {
+  if (!style || count < 1) return `${count}`;
+  const text = style.toLowerCase() === "a" ? inLetters(count) : inRoman(count);
+  return style === style.toLowerCase() ? text : text.toUpperCase();
+}
+
+/** After z come aa and ab. */
+function inLetters(count: number): string {
+  const last = String.fromCharCode(97 + ((count - 1) % 26));
+  return count > 26 ? inLetters(Math.floor((count - 1) / 26)) + last : last;
+}
+
+function inRoman(count: number): string {
+  if (count > longestRoman) return `${count}`;
+  let left = count;
+  return romanDigits
+    .map(([digit, value]) => {
+      const times = Math.floor(left / value);
+      left %= value;
+      return digit.repeat(times);
+    })
+    .join("");
+}
