@@ -35,17 +35,25 @@ test.each([
   expect(gateway.asked[1]?.body).toMatchObject({ max_tokens: 1, messages: [{ role: "user", content: "ping" }] });
 });
 
-test("a bare list of models is one too", async () => {
-  gateway.scriptAnswers("/v1/models", { status: 200, body: [{ id: "a" }] });
-  expect(await service.testConnection(provider)).toEqual(reached(200));
+test.each([
+  ["a bare list with the model decides", [{ id: "own" }], 1],
+  ["an empty list leaves it to a chat", { object: "list", data: null }, 2],
+  ["and so does one of other models that don't say what they are", [{ id: "a" }], 2],
+])("%s", async (_, body, requests) => {
+  gateway.scriptAnswers("/v1/models", { status: 200, body });
+  expect(await service.testConnection({ ...provider, model: "own" })).toMatchObject({ statusCode: expect.any(Number) });
+  expect(asked()).toHaveLength(requests);
 });
 
 test.each([
   ["<!doctype html><title>Welcome</title>", "text/html", "web_page"],
   ['{"status":"ok"}', "application/json", "no_model_server"],
+  ['{"data":[{"id":"7","type":"articles"}]}', "application/json", "no_model_server"],
+  ['{"content":[],"totalPages":0}', "application/json", "no_model_server"],
+  ['[{"id":1,"title":"A post"}]', "application/json", "no_model_server"],
 ])("%s is no list of models, nor a reply, whatever its status", async (body, type, mistaken) => {
   const answer = { status: 200, headers: { "content-type": type }, body };
-  for (const path of ["/v1/models", "/v1/chat/completions"]) gateway.scriptAnswers(path, answer);
+  for (const path of ["/v1/models", "/v1/chat/completions"]) gateway.scriptAnswers(path, answer, answer);
   for (const forceChatProbe of [false, true]) {
     expect(await service.testConnection(provider, { forceChatProbe })).toEqual({
       ...reached(200),
