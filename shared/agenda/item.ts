@@ -1,4 +1,4 @@
-import { isCalendarDate } from "../zoned-time.ts";
+import { instantOfLocalTime, isCalendarDate, localDate } from "../zoned-time.ts";
 
 /** The zone of the agenda's views and of new items. */
 export const AGENDA_TIMEZONE = "Asia/Shanghai";
@@ -110,6 +110,12 @@ export function isOpenItem({
 /** True for a deadline that is a day without a time. */
 export const isDueAllDay = ({ dueAt, sourceRef }: Pick<AgendaItem, "dueAt" | "sourceRef">): boolean =>
   !!dueAt && !!sourceRef?.allDayDueAt && Date.parse(dueAt) === Date.parse(sourceRef.allDayDueAt);
+
+/** The deadline's last moment, since it may be a whole day. */
+export function endOfDeadline(dueAt: string, isDay = false): number {
+  const due = Date.parse(dueAt);
+  return (isDay && instantOfLocalTime(localDate(due, AGENDA_TIMEZONE), "23:59", AGENDA_TIMEZONE)) || due;
+}
 
 const TIMESTAMP = /^(\d{4}-\d\d-\d\d)T([01]\d|2[0-3]):\d\d:\d\d(\.\d{1,9})?(Z|[+-]\d\d:\d\d)$/;
 

@@ -1,8 +1,15 @@
 // What the user's changes make of an item.
 import { isDeepStrictEqual } from "node:util";
-import type { AgendaItem, AgendaRemoteCreateTarget } from "../../../../shared/agenda/item.ts";
+import {
+  AGENDA_TIMEZONE,
+  type AgendaItem,
+  type AgendaRemoteCreateTarget,
+  endOfDeadline,
+  isDueAllDay,
+} from "../../../../shared/agenda/item.ts";
 import type { AgendaMutationKind, AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { hasExactKeys, isNonBlank } from "../../../../shared/rules.ts";
+import { isoInZone } from "../../../../shared/zoned-time.ts";
 import { membersOf } from "../items/contracts.ts";
 import { applyAgendaPatch } from "../items/patch.ts";
 import { invalidInput } from "../refusals.ts";
@@ -20,8 +27,13 @@ export type Stamp = Pick<AgendaItem, "updatedAt" | "revision">;
 
 const refuse = (messageKey: string) => invalidInput(messageKey, STORE_DIAGNOSTICS_ID);
 
-/** What becomes of an item that stays although its Feishu task is gone. */
-export const unlinked = { source: "local", sourceRef: null, syncState: "local_only" } as const;
+/** What becomes of an item that stays although its Feishu task is gone. Only a Feishu task has a deadline without a time. */
+export const unlink = (item: AgendaItem): Partial<AgendaItem> => ({
+  source: "local",
+  sourceRef: null,
+  syncState: "local_only",
+  dueAt: item.dueAt && isDueAllDay(item) ? isoInZone(endOfDeadline(item.dueAt, true), AGENDA_TIMEZONE) : item.dueAt,
+});
 
 export function createItem(
   id: string,
@@ -73,13 +85,14 @@ export function applyKind(
     archive: { canonicalStatus: "archived", archivedAt: updatedAt },
     restore: { canonicalStatus: "active", archivedAt: null },
   };
+  const patched = applyAgendaPatch(item, patch, updatedAt, revision);
   return {
-    ...applyAgendaPatch(item, patch, updatedAt, revision),
+    ...patched,
     ...(patch.agendaStatus === "open" && { completedAt: null }),
     ...changes[kind],
     ...(item.source === "feishu_task" && { syncState: "pending_push" }),
     // Feishu would refuse every change of the task that is gone.
-    ...(kind === "restore" && item.syncState === "remote_deleted" && unlinked),
+    ...(kind === "restore" && item.syncState === "remote_deleted" && unlink(patched)),
   };
 }
 

@@ -10,7 +10,7 @@ import { applyAgendaPatch } from "../items/patch.ts";
 import { invalidInput, notFound, remoteConflict, revisionConflict } from "../refusals.ts";
 import { type AgendaStore, requireRevision } from "../store/agenda-store.ts";
 import { KeyedLocks } from "../store/keyed-locks.ts";
-import { createItem, type Stamp, unlinked } from "../store/local-mutations.ts";
+import { createItem, type Stamp, unlink } from "../store/local-mutations.ts";
 import { type AgendaRemoteTaskChange, sourceRefOf } from "./task-versions.ts";
 
 const pulled = { kind: "pull", actor: "system_sync" } as const;
@@ -154,7 +154,7 @@ export class RemoteTaskWrites {
       const { sourceRef, syncState } = current;
       if (!sourceRef || syncState !== (remote.deleted ? "remote_deleted" : "conflict"))
         throw revisionConflict(mutationId);
-      if (remote.deleted) return { ...current, ...stamp, ...afterDeletion(resolution.kind, stamp.updatedAt) };
+      if (remote.deleted) return { ...current, ...stamp, ...afterDeletion(current, resolution.kind, stamp.updatedAt) };
       const rebased = { ...sourceRef, remoteRevision: remote.revision, baseHash: remoteBaseHash };
       if (resolution.kind === "accept_remote") {
         const { revision: _revision, updatedAt: _updatedAt, deleted: _deleted, ...patch } = remote;
@@ -239,8 +239,8 @@ export class RemoteTaskWrites {
   }
 }
 
-function afterDeletion(kind: AgendaConflictResolution["kind"], now: string): Partial<AgendaItem> {
-  if (kind === "keep_local") return unlinked;
+function afterDeletion(item: AgendaItem, kind: AgendaConflictResolution["kind"], now: string): Partial<AgendaItem> {
+  if (kind === "keep_local") return unlink(item);
   if (kind === "recreate_remote") return { syncState: "pending_push" };
   return { agendaStatus: "cancelled", canonicalStatus: "archived", completedAt: null, archivedAt: now };
 }

@@ -5,10 +5,9 @@ import {
   type AgendaTaskVersion,
   COMPARED_FIELDS,
 } from "../../../../shared/agenda/conflicts.ts";
-import { AGENDA_TIMEZONE, type AgendaItem, type AgendaSourceRef, isDueAllDay } from "../../../../shared/agenda/item.ts";
+import { type AgendaItem, type AgendaSourceRef, endOfDeadline, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { isText } from "../../../../shared/rules.ts";
-import { instantOfLocalTime, localDate } from "../../../../shared/zoned-time.ts";
 import { shortDigest } from "../digests.ts";
 import { invalidInput } from "../refusals.ts";
 
@@ -63,12 +62,6 @@ export function itemVersion(item: AgendaItem): AgendaTaskVersion {
     updatedAt,
     deleted: false,
   };
-}
-
-/** The deadline's last moment, since it may be a whole day. */
-export function endOfDeadline(dueAt: string, isDay = false): number {
-  const due = Date.parse(dueAt);
-  return (isDay && instantOfLocalTime(localDate(due, AGENDA_TIMEZONE), "23:59", AGENDA_TIMEZONE)) || due;
 }
 
 /** Feishu takes no start after the deadline. One that the user plans for an overdue task is only kept here. */

@@ -1,6 +1,7 @@
+import { endOfDeadline } from "../../../../shared/agenda/item.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
 import type { AgendaRemoteTaskMutation } from "../../agenda/sync/pending-pushes.ts";
-import { endOfDeadline, normalizeVersionBody } from "../../agenda/sync/task-versions.ts";
+import { normalizeVersionBody } from "../../agenda/sync/task-versions.ts";
 import type { LarkCommandSpec } from "../client/command-table.ts";
 import { MAX_DESCRIPTION_LENGTH, MAX_TITLE_LENGTH, MY_TASKS, type RemoteTask, timestamp } from "./read-task.ts";
 

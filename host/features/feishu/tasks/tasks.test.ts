@@ -182,7 +182,7 @@ test("archiving deletes the task in Feishu only when asked to, and a failed dele
 });
 
 test("a task that was deleted in Feishu can be deleted here too, and an edit of it waits for the user's decision", async () => {
-  const { host, user, today, edit, item, refresh } = await openSynced();
+  const { host, user, today, edit, item, refresh } = await openSynced({ due: at(allDay, true) });
   user.tasks.splice(0);
   const archive = { mutation: mutationOf("archive", await item("报销")), remoteDisposition: "delete_remote" } as const;
   expect((await host.archiveAgendaItem(archive)).item.canonicalStatus).toBe("archived");
@@ -193,7 +193,9 @@ test("a task that was deleted in Feishu can be deleted here too, and an edit of 
   const resolution = { kind: "keep_local", expectedLocalRevision: revision } as const;
   await host.resolveAgendaConflict({ conflictId: activeConflictId!, resolution });
   await refresh();
-  expect(await item("新纪要")).toMatchObject({ source: "local", syncState: "local_only" });
+  // The deadline was a day without a time, which a local item can't have.
+  const dueAt = "2026-03-12T23:59:00+08:00";
+  expect(await item("新纪要")).toMatchObject({ source: "local", syncState: "local_only", dueAt });
 });
 
 test("a task that was given up with its deleted original is a local one once it is reopened", async () => {
