@@ -11,6 +11,7 @@ import type {
   MeetingTranscribeProgress,
   NewMeetingSummary,
   RecordingRequest,
+  SavedTranscript,
   TranscribedRecording,
   TranscribeRequest,
 } from "../../shared/meetings/records.ts";
@@ -50,7 +51,7 @@ export const meetingMembers = {
   meetingTranscribe: asking<TranscribeRequest, TranscribedRecording>("transcribe"),
   onMeetingTranscribeProgress: push<MeetingTranscribeProgress>("meeting:transcribe-progress"),
   meetingTranscriptRead: asking<InMeeting, { exists: boolean; content: string }>("transcript-read"),
-  meetingTranscriptSave: asking<InMeeting & { content: string }, { path: string }>("transcript-save"),
+  meetingTranscriptSave: asking<SavedTranscript, { path: string }>("transcript-save"),
 
   meetingSummarize: asking<InMeeting, NewMeetingSummary>("summarize"),
   meetingSummaryRead: asking<{ sourceId: string }, MeetingSummary>("summary-read"),

@@ -125,6 +125,12 @@ export interface LiveChunk {
   ofFile?: (InMeeting & { offsetMs: number }) | undefined;
 }
 
+export interface SavedTranscript extends InMeeting {
+  content: string;
+  /** Not all of the sound could be transcribed. */
+  hasGaps?: boolean | undefined;
+}
+
 export interface TranscribedRecording {
   transcriptPath: string;
   vttPath: string;

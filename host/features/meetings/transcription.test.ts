@@ -107,6 +107,8 @@ test("what the window has transcribed of a file outlives it, until the transcrip
   expect(again.text).toContain("周五上线");
   expect(cloudflare.asked.join()).not.toContain("/run/");
   expect(await pieces()).toBe(1);
+  succeeded(await host.meetingLibrary.saveTranscript({ meetingDir, content: "周五上线", hasGaps: true }));
+  expect(await pieces()).toBe(1);
   succeeded(await host.meetingLibrary.saveTranscript({ meetingDir, content: "周五上线" }));
   expect(await pieces()).toBe(0);
 });

@@ -8,6 +8,7 @@ import {
   type InMeeting,
   type MeetingLibraryEntry,
   MeetingRecordingManifest,
+  type SavedTranscript,
 } from "../../../../shared/meetings/records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
@@ -181,12 +182,13 @@ export function createMeetingLibraryStore(
     return { meetingDir, name: basename(meetingDir) };
   }
 
-  async function saveTranscript(requestedDir: string, content: string) {
+  async function saveTranscript({ meetingDir: requestedDir, content, hasGaps }: SavedTranscript) {
     const meetingDir = requireMeetingDir(root, requestedDir);
     const path = await writeTranscript(meetingDir, ".md", content);
     // In a meeting called "transcript" the two are one file. An older one that stays behind is never read.
     if (basename(meetingDir).toLowerCase() !== "transcript") await rm(olderTranscriptPath(meetingDir)).catch(() => {});
-    await forgetKeptSpeech(meetingDir);
+    // The next try sends only what is missing.
+    if (!hasGaps) await forgetKeptSpeech(meetingDir);
     log("transcript_save", { name: basename(meetingDir), length: content.length });
     return { path };
   }
@@ -229,11 +231,11 @@ export function createMeetingLibraryStore(
         () => importAudio(request),
         logAs("library_import_error", { fileName: request.fileName }),
       ),
-    saveTranscript: ({ meetingDir, content }: InMeeting & { content: string }) =>
+    saveTranscript: (transcript: SavedTranscript) =>
       resultOf(
         "保存转写文本失败：",
-        () => saveTranscript(meetingDir, content),
-        logAs("transcript_save_error", { meetingDir }),
+        () => saveTranscript(transcript),
+        logAs("transcript_save_error", { meetingDir: transcript.meetingDir }),
       ),
     readTranscript: ({ meetingDir }: InMeeting) =>
       resultOf("读取转写文本失败：", () => readTranscript(meetingDir), logAs("transcript_read_error", { meetingDir })),

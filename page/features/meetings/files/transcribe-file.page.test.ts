@@ -23,7 +23,7 @@ test("a second transcription that fails in part replaces the earlier text only w
   onTestFinished(() => root.remove());
   const sound = encodeWavPcm16(new Float32Array(25 * 16_000), 16_000);
   const served = { address: URL.createObjectURL(sound), sizeBytes: sound.size, mimeType: "audio/wav" };
-  const meetingTranscriptSave = vi.fn(async (_: { content: string }) => ({
+  const meetingTranscriptSave = vi.fn(async (_: { content: string; hasGaps?: boolean }) => ({
     ok: true,
     path: "/meetings/weekly/weekly.md",
   }));
@@ -53,5 +53,7 @@ test("a second transcription that fails in part replaces the earlier text only w
   await expect.element(page.getByText(/1 段转写失败，原来的转写文本未被替换/)).toBeVisible();
   expect(meetingTranscriptSave).not.toHaveBeenCalled();
   await page.getByRole("button", { name: "保存", exact: true }).click();
-  expect(meetingTranscriptSave.mock.calls[0]?.[0].content).toMatch(/^\[00:00\] half/);
+  // What was transcribed stays paid for.
+  const content = expect.stringMatching(/^\[00:00\] half/);
+  expect(meetingTranscriptSave.mock.calls).toMatchObject([[{ content, hasGaps: true }]]);
 });

@@ -66,7 +66,8 @@ export class Transcript {
       return say({ text: t("transcriptionFailed", { reason: run.lastFailure || t("noSpeech") }), tone: "error" });
     }
     say({ text: t("saving"), tone: "busy" });
-    const saved = await answerOf(this.#assistant.page.api.meetingTranscriptSave({ meetingDir, content }));
+    const hasGaps = run.batches.some(({ status }) => status !== "done");
+    const saved = await answerOf(this.#assistant.page.api.meetingTranscriptSave({ meetingDir, content, hasGaps }));
     if (!saved.ok) return say({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
     run.savedMarkdown = content;
     await this.#assistant.library.refreshLibraryList();
