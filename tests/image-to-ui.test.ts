@@ -97,6 +97,8 @@ test("a description becomes a page, which is refined, edited as code and taken a
   expect(walk.gateway.asked.filter(({ method }) => method === "POST")).toEqual([]);
   await agree();
   await shows("Morning Mist Coffee");
+  // Its thread has no news for whoever sees the page.
+  await expect.poll(() => page.locator(".thread-row:not(.unread)").count()).toBe(1);
 
   await typeInto(page, page.getByRole("textbox", { name: "修改要求" }), "Opening hours");
   await button("生成新版本").click();

@@ -1,4 +1,5 @@
 import type { MediaTarget, TaskAttentionTarget } from "../../../shared/attention/records.ts";
+import { imageToUiThreadId } from "../../../shared/image-to-ui/thread-id.ts";
 import { el } from "../../shell/elements.ts";
 import { joinRender, render, renderPlace } from "../../shell/render.ts";
 import { findSessionSummary, isViewedSession } from "../../shell/selectors.ts";
@@ -74,8 +75,9 @@ function markThreadsRead(target: MediaTarget): void {
   if (unread.length > 0) renderPlace("sidebar");
 }
 
-/** Of a picture or video that was ordered in the prompt studio. */
+/** Of a picture or video that was ordered in the prompt studio, or of a generated page. */
 function threadsOf(target: TaskAttentionTarget): string[] {
+  if (target.kind === "image-to-ui-result") return [imageToUiThreadId(target.jobId)];
   if (target.kind !== "prompt-image-result" && target.kind !== "prompt-video-result") return [];
   const ids = "sessionIds" in target ? target.sessionIds : [target.sessionId];
   return ids.filter((id) => id !== null);

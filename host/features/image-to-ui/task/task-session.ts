@@ -1,5 +1,7 @@
 // Every generation is also a thread of its own, in which its user can follow it and find its result.
+
 import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
+import { imageToUiThreadId } from "../../../../shared/image-to-ui/thread-id.ts";
 import type { MessageBlock } from "../../../../shared/session/message-block.ts";
 import type { TaskRuntimeStep } from "../../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeSummary } from "../../../../shared/session/progress/runtime-summary.ts";
@@ -23,15 +25,13 @@ export interface ImageToUiTaskRequest {
   inputCount: number;
 }
 
-const taskSessionId = (jobId: string) => `ui-corvanta-${jobId}`;
-
 /** Returns the id of the thread. The thread counts as running until the job's first final status. */
 export function startImageToUiTask(
   host: CorvantaBackendHost,
   { jobId, prompt, stack, inputMode, inputCount }: ImageToUiTaskRequest,
   cancel: () => void,
 ): string {
-  const id = taskSessionId(jobId);
+  const id = imageToUiThreadId(jobId);
   const title = `UI · ${prompt.replace(/\s+/g, " ").trim().slice(0, 36) || "项目生成"}`;
   const runtimeSummary = createRuntimeSummary("executing", {
     currentPhase: PHASE_TEXTS.running,
@@ -71,7 +71,7 @@ export function updateImageToUiTask(
   status: ImageToUiLiveStatus,
   artifactPath?: string,
 ): void {
-  const id = taskSessionId(status.jobId);
+  const id = imageToUiThreadId(status.jobId);
   const session = host.sessions.get(id);
   const hasEnded = !isLive(status);
   if (!session || (!hasEnded && ["completed", "failed"].includes(session.runtimeSummary.state))) return;

@@ -1,3 +1,4 @@
+import type { ImageToUiDocument } from "../../../../shared/image-to-ui/documents.ts";
 import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/image-to-ui/jobs.ts";
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
 import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
@@ -46,9 +47,7 @@ export async function generate(workbench: Workbench): Promise<void> {
     workbench.showDocument(made.value);
     // What costs extra is chosen anew each time.
     Object.assign(workbench, { variantCount: 1, assetBudget: 0 });
-    const { id: documentId, revisions } = made.value;
-    const target = { documentId, revisionId: revisions.at(-1)?.id ?? null, jobId: job.id };
-    resultViewed.emit({ kind: "image-to-ui-result", ...target });
+    tellViewed(made.value, job.id);
     const ended = status?.ok ? status.value : null;
     if (ended && isPartialSuccess(ended)) return offerMissingPage(workbench, ended);
     forgetOrder();
@@ -57,6 +56,10 @@ export async function generate(workbench: Workbench): Promise<void> {
   } finally {
     release(workbench, job);
   }
+}
+
+function tellViewed({ id: documentId, revisions }: ImageToUiDocument, jobId: string): void {
+  resultViewed.emit({ kind: "image-to-ui-result", documentId, revisionId: revisions.at(-1)?.id ?? null, jobId });
 }
 
 export async function cancelGeneration(workbench: Workbench): Promise<void> {
@@ -149,6 +152,7 @@ async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isW
   const read = await workbench.ask(() => workbench.api.read({ documentId }), "resultUnavailable", isWanted);
   if (!read || !isWanted()) return;
   workbench.showDocument(read.value);
+  tellViewed(read.value, status.jobId);
   const revision = read.value.revisions.find(({ id }) => id === revisionId);
   if (revision) workbench.showRevision(revision);
   if (isPartialSuccess(status)) return offerMissingPage(workbench, status);
