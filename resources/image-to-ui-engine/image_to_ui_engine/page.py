@@ -185,7 +185,8 @@ def has_edits(answer):
 def _find(html, search):
     """Where the text is, unless it occurs twice; models lose indentation, so white space may differ."""
     for form in (re.escape(search), r"\s+".join(map(re.escape, search.split()))):
-        places = [match.span() for match in re.finditer(form, html)] if search.strip() else []
+        # Looked for at each place, since two of them may overlap, as of two lines among three that are the same.
+        places = [match.span(1) for match in re.finditer(f"(?=({form}))", html)] if search.strip() else []
         if places:
             return places[0] if len(places) == 1 else None
     return None

@@ -199,6 +199,8 @@ test("an edit whose lines occur twice changes neither place", async () => {
   const edit = "<<<<<<< SEARCH\n<b>5</b>\n=======\n<b>6</b>\n>>>>>>> REPLACE";
   gateway.scriptReplies({ text: edit }, { text: pageOf(5, 6) });
   expect(await run(gateway, { initialHtml: pageOf(5, 5), prompt: "The second costs 6" })).toBe(pageOf(5, 6));
+  gateway.scriptReplies({ text: edit.replace("<b>5</b>", "<b>5</b><b>5</b>") }, { text: pageOf(5, 6) });
+  expect(await run(gateway, { initialHtml: pageOf(5, 5, 5), prompt: "Two prices" })).toBe(pageOf(5, 6));
 });
 
 test.each([

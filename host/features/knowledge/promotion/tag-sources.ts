@@ -42,7 +42,10 @@ export async function tagSources(
     const kept = await readTagging(vaultDir, sourceId, body);
     if (kept || failuresInARow >= FAILURES_BEFORE_END) return kept;
     const tagging = await generateTagsAndSummary({ content: body, existingTags, complete });
-    await keepTagging(vaultDir, sourceId, body, tagging);
+    await keepTagging(vaultDir, sourceId, body, tagging).catch((error) => {
+      // It is paid for, and this promotion has it.
+      console.warn(`[doz-ariz] The tags of ${sourceId} could not be kept:`, errorMessage(error));
+    });
     failuresInARow = 0;
     return tagging;
   }
