@@ -8,8 +8,18 @@ const exclude = [...configDefaults.exclude, "dist/**"];
 // Many tests start real programs, which a busy machine makes slow. Only a failing test waits these limits out.
 const limits = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 20_000 } } };
 
+/** Tests name what they need and not every system has: `test("…", { tags: "posix" }, …)`. */
+const tags = [
+  {
+    name: "posix",
+    description: "Needs symbolic links, /bin/sh or file modes, which Windows lacks",
+    skip: process.platform === "win32",
+  },
+];
+
 export default defineConfig({
   test: {
+    tags,
     silent: "passed-only",
     env: { CORVANTA_VERIFY_SAVES: "1" },
     projects: [

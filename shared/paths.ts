@@ -36,3 +36,12 @@ export function sharedFolder([first = "", ...others]: readonly string[]): string
   while (!others.every((path) => path.startsWith(folder) && path !== folder) && folder) folder = parentOf(folder);
   return folder;
 }
+
+/**
+ * Any name that means the same file on every system. Chinese and blanks pass. Windows would store "a:b" inside a file "a",
+ * and others under a name that its own programs can't open.
+ */
+export const isNameEverywhere = (name: string): boolean =>
+  /^[^\p{Cc}<>:"/\\|?*]{1,255}$/u.test(name) &&
+  !/[. ]$/.test(name) &&
+  !/^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i.test(name);

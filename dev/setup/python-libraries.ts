@@ -2,13 +2,15 @@ import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 
+/** Python's own installer for Windows brings no "python3". */
+const usualPython = process.platform === "win32" ? "python" : "python3";
 const libraries = ["pypdf==5.1.0", "pillow==11.3.0"];
 
 /**
  * What the tests' programs import, as a setting of the environment. Debian's packages have brought it; elsewhere it lies in
  * a folder of the checkout's own, since many a Python lets nobody install anything into it.
  */
-export function pythonLibraries(checkout: string, python = "python3"): { PYTHONPATH?: string } {
+export function pythonLibraries(checkout: string, python = usualPython): { PYTHONPATH?: string } {
   const folder = join(checkout, "node_modules", ".python");
   const hasLibraries = (env = process.env) => spawnSync(python, ["-c", "import pypdf, PIL"], { env }).status === 0;
   if (existsSync("/usr/lib/python3/dist-packages/pypdf") || hasLibraries()) return {};

@@ -4,6 +4,7 @@ import { readdir, readFile, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, join, resolve } from "node:path";
 import type { Page } from "playwright-core";
+import { isNameEverywhere } from "../../../shared/paths.ts";
 import type { FileFilter } from "../../../shared/system/dialogs.ts";
 import type { Dialogs } from "../../desktop-runtime.ts";
 import { schemeOrigin } from "../pages/addresses.ts";
@@ -161,6 +162,7 @@ async function saveTarget(folder: string, name: string, question: FolderQuestion
   const path = hasEnding ? typed : typed + (usual ? `.${usual}` : extname(fileName));
   if (await isFolder(path)) return { folder: path };
   if (!(await isFolder(dirname(path)))) return { failure: "missing" };
+  if (process.platform === "win32" && !isNameEverywhere(basename(path))) return { failure: "badName" };
   return { path, exists: !neverReplaces && existsSync(path), name: basename(path) };
 }
 

@@ -34,7 +34,8 @@ const openers: Partial<Record<NodeJS.Platform, Openers>> = {
   win32: {
     // The file manager takes an address with a query for a folder.
     address: (address) => ({ program: "rundll32.exe", args: ["url.dll,FileProtocolHandler", address] }),
-    path: (path) => ({ program: "explorer.exe", args: [path] }),
+    // It would take a comma for the end of the path.
+    path: (path) => ({ program: "explorer.exe", args: [`"${path}"`], isVerbatim: true }),
     reveal: (path) => ({ program: "explorer.exe", args: [`/select,"${path}"`], isVerbatim: true }),
   },
 };

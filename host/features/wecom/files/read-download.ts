@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir, readFile, realpath, rm, writeFile } from "node:fs/promises";
 import { basename, isAbsolute, join, parse, resolve, sep } from "node:path";
+import { isNameEverywhere } from "../../../../shared/paths.ts";
 import { isInside } from "../../../core/path-identity.ts";
 import type { WecomCall } from "../connector/invoke.ts";
 import { replaceFilePaths, TEXT_FILE } from "../connector/materialize.ts";
@@ -28,18 +29,12 @@ export interface WecomDownloadReceipt extends DownloadedFile {
   delivery: "task_workspace" | "private_cache";
 }
 
-/** Any name that means the same file on every system. Chinese and blanks pass. */
-export const isSafeSegment = (name: string): boolean =>
-  /^[^\p{Cc}<>:"/\\|?*]{1,255}$/u.test(name) &&
-  !/[. ]$/.test(name) &&
-  !/^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i.test(name);
-
 /** Returns the real path of an absolute one that leads through no symbolic link. */
 export async function wecomDownloadPath(path: string): Promise<string> {
   ensure(isAbsolute(path), UNSAFE);
   let reached = parse(path).root;
   const segments = path.slice(reached.length).replaceAll(sep, "/").split("/").filter(Boolean);
-  ensure(segments.every(isSafeSegment), UNSAFE);
+  ensure(segments.every(isNameEverywhere), UNSAFE);
   for (const segment of segments) {
     reached = join(reached, segment);
     ensure(!(await lstat(reached)).isSymbolicLink(), UNSAFE);

@@ -3,6 +3,7 @@ import { randomUUID } from "node:crypto";
 import { mkdir, rm, stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
+import { isNameEverywhere } from "../../../../shared/paths.ts";
 import { executeFilesystemAction } from "../../../actions/files/execute-plan.ts";
 import type { WecomDownloadOwner } from "../../../agent/informational/connected/services.ts";
 import { isInside } from "../../../core/path-identity.ts";
@@ -10,7 +11,6 @@ import { ensure } from "../errors.ts";
 import { digestOf } from "../json.ts";
 import {
   assertUnchanged,
-  isSafeSegment,
   receiptOf,
   UNSAFE,
   type WecomDownloadReceipt,
@@ -49,7 +49,7 @@ export async function createWecomDownloadDelivery(owner: WecomDownloadOwner) {
       const { path: sourcePath, filename, stagingRoot } = source;
       await assertWorkspace();
       const isOwn = source.bindingFingerprint === bindingFingerprint;
-      ensure(isOwn && isSafeSegment(filename) && basename(sourcePath) === filename, UNSAFE);
+      ensure(isOwn && isNameEverywhere(filename) && basename(sourcePath) === filename, UNSAFE);
       await assertUnchanged(source, stagingRoot);
       const folder = await createFolder();
       const destinationPath = join(folder, filename);
