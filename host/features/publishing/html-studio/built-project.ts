@@ -9,7 +9,7 @@ import type {
   HtmlStudioRebuild,
   SourceChange,
 } from "../../../../shared/publishing/source-changes.ts";
-import { isInside } from "../../../core/path-identity.ts";
+import { canonicalPath, isInside } from "../../../core/path-identity.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { firstFreeName } from "../../knowledge/vault/article-id.ts";
@@ -50,6 +50,11 @@ export async function changeProject(
 
   const { changed } = result;
   const pathOf = (file: string) => join(project.path, file);
+  // The project may have brought its "public" folder as a link to any place.
+  const outside = [...newPictures.keys()].find(
+    (file) => !isInside(canonicalPath(pathOf(file)), canonicalPath(project.path)),
+  );
+  if (outside) throw new Error(`This folder is a link that leads out of the project: ${pathOf(outside)}`);
   async function restore(): Promise<void> {
     for (const file of changed.keys()) await writeFileAtomic(pathOf(file), files.get(file)!, { isUsers: true });
     for (const file of newPictures.keys()) await rm(pathOf(file), { force: true });

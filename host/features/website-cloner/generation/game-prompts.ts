@@ -18,6 +18,7 @@ export function buildFirstGameRequest(newFolder: string): string {
     `Required files: ${GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES.join(", ")}`,
     'It is a Vite and React project that starts with "npm install" and "npm run dev", and needs no other file and no picture. Give vite.config.js the base "./".',
     "Draw the game on a <canvas> in a time-stepped loop, with keyboard and pointer input, instructions, a visible score, a hazard that can end the run, and a restart.",
+    "The written source is searched for these parts: a canvas, a loop or input, a reward that the screen counts, and a hazard. Call the last two score and hazard in the code, whatever the player sees.",
     "game-gdd.md holds the rules, blueprint.json the entities and tunable values, playtest.md the hypotheses and steps of a test. Invent no test results.",
     "Return one write_file tool call with the complete content for each required file.",
   ].join("\n");

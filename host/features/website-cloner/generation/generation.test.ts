@@ -9,12 +9,13 @@ import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
 import { running, startThread, write } from "../../../permissions/approvals/approvals.fixture.ts";
 import { isSessionRunning } from "../../../sessions/threads/running-sessions.ts";
 import { taskTimelineStoreForSession } from "../../../sessions/timeline/session-timelines.ts";
-import { createTestFolder, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
 import { readStagedEvidence, stageEvidence } from "../evidence/staged-evidence.ts";
 import { evidenceDocuments } from "../pack/evidence-documents.ts";
 import { renderTargetEvidencePackForPrompt } from "../pack/render-pack.ts";
 import { websiteClonerProjectFilesForEvidenceLabels } from "../project/generation-batches.ts";
 import { samplePack } from "../sample-project.fixture.ts";
+import { gameLiveDemoDeliveryIssues } from "./delivery-checks.ts";
 
 type Thread = Awaited<ReturnType<typeof startThread>>;
 
@@ -118,6 +119,29 @@ test.for([
   await approvedGame(thread, ...replies);
   expect(state(thread)).toEqual(["failed", "failed"]);
   expect(JSON.stringify(thread.session().messages)).toContain(reason);
+});
+
+const boats = `export default function App() {
+  const sea = useRef(null)
+  useEffect(() => {
+    function sail() {
+      miles += 1
+      if (rocks.some((rock) => Math.hypot(rock.x - boat.x, rock.y - boat.y) < 24)) sunk = true
+      pen.fillText(sunk ? "Press space to sail again" : \`\${miles} miles\`, 9, 9)
+      requestAnimationFrame(sail)
+    }
+  })
+  return <canvas ref={sea} />
+}`;
+
+test.each([
+  ["rocks sink boats", boats, []],
+  ["nothing can go wrong", boats.replace("Math.hypot", "far").replace("again", "on"), ["hazard"]],
+  ["nothing is counted", boats.replace("miles += 1", ""), ["progress"]],
+])("a game in which %s is judged by what it does", (_name, app, missing) => {
+  const folder = folderWith({ "src/App.jsx": app });
+  const issues = gameLiveDemoDeliveryIssues(folder, createTestHost().readProjectFileSync.bind(null, folder));
+  expect(issues).toEqual(missing.map((word) => expect.stringContaining(word)));
 });
 
 test("under full access a game is generated and written without a card", async () => {

@@ -9,12 +9,24 @@ const rankOf = (path: string) => order.findIndex((start) => projectPathKey(path)
 export const failedDataContract = (repairPrompt: string): boolean =>
   websiteClonerBuildRepairFailureOutput(repairPrompt).includes("Website Cloner data contract preflight failed");
 
+/** A build also names files that are in order: its own settings, and the way on which an import was reached. */
+const progressLine = /^\s*[✓○●ƒ▲┌├└│].*$/gmu;
+
+function filesAtFault(files: readonly string[], output: string): string[] {
+  const errors = output.replace(progressLine, "");
+  const mentioned = files.filter((path) => errors.includes(path.toLowerCase()));
+  const hasPosition = (path: string) =>
+    new RegExp(`(?<![\\w/-])(?:\\./)?${RegExp.escape(path.toLowerCase())}(?::\\d|\\(\\d)`).test(errors);
+  const located = mentioned.filter(hasPosition);
+  return located.length > 0 ? located : mentioned;
+}
+
 /** The files that the failure names, each before those that depend on it, with backslashes. */
 export function websiteClonerBuildRepairTargetFiles(project: RepairedProject, repairPrompt: string): string[] {
   const output = websiteClonerBuildRepairFailureOutput(repairPrompt);
-  const searched = withSlashes(output).toLowerCase();
   const { files } = enumerateRepairProjectSourceFiles(project.directory);
-  const isNamed = (path: string) => searched.includes(path.toLowerCase());
+  const named = filesAtFault(files, withSlashes(output).toLowerCase());
+  const isNamed = (path: string) => named.includes(path);
   const isShared = (path: string) => [TYPES_MODULE, DATA_MODULE].includes(projectPathKey(path));
   const usesData = (path: string) =>
     /\.[cm]?[jt]sx?$/i.test(path) && /\bsiteData\b/.test(projectText(project, path) ?? "");
