@@ -12,7 +12,9 @@ const SOURCES = [
   "host/features/video/capture/pipe-frames.ts",
   "host/features/video/files/artifacts.ts",
   "host/features/video/runtime/pins.ts",
+  "host/features/video/verification",
   "shared/video/limits.ts",
+  "shared/video/render-failure.ts",
   "package-lock.json",
 ];
 

@@ -80,14 +80,43 @@ test("a refused scene tells why and where, and leaves nothing in the workspace",
   expect(existsSync(workspaceRoot)).toBe(false);
 });
 
-test("a scene that fails midway publishes neither a video nor a preview", { timeout: SLOW }, async () => {
-  const source = sceneOf("<h1>{frame < 5 || clipCustomization.no.such}</h1>");
-  const { status, artifacts, failure, output } = await trial.render({ source, frames: 30 });
-  expect(failure).toBe("scene_threw");
-  expect([status, ...artifacts.map(({ verified }) => verified)]).toEqual(["partial", true, false, false]);
-  expect(readdirSync(output)).toEqual(["project"]);
-  expect(trial.faults.join()).toContain("driver: [scene_threw] The scene failed at frame 5");
-});
+test.each([
+  [
+    "throws in its second half",
+    "<h1>{frame < 20 || clipCustomization.no.such}</h1>",
+    "scene_threw",
+    /at frame 2\d: TypeError/,
+  ],
+  [
+    "fades in from a plain ground and out again",
+    "<h1 style={{ opacity: Math.min(frame, 29 - frame) / 15 }}>{clipCustomization.styleKey}</h1>",
+    "blank_frame",
+    /frame 0, 29 of 0 to 29/,
+  ],
+])(
+  "a scene that %s ends before the export, and its correction is rendered into the same place",
+  {
+    timeout: SLOW,
+  },
+  async (_, body, failure, message) => {
+    const percents: number[] = [];
+    const workspaceRoot = join(trial.folder, failure);
+    const clip = { source: sceneOf(body), frames: 30, fields: [] };
+    const controls = { workspaceRoot, taskId: failure, onProgress: (percent: number) => percents.push(percent) };
+    await expect(trial.render(clip, controls)).rejects.toMatchObject({
+      failure,
+      message: expect.stringMatching(message),
+    });
+    expect(readdirSync(workspaceRoot)).toEqual([]);
+    // Half of an export would already be 42 %.
+    expect(Math.max(...percents)).toBeLessThan(10);
+
+    const corrected = sceneOf("<h1>{frame}{clipCustomization.styleKey}</h1>");
+    expect((await trial.render({ ...clip, source: corrected }, controls)).status, trial.faults.join("\n")).toBe(
+      "complete",
+    );
+  },
+);
 
 test("a stop ends the driver, its browser and its encoder, and publishes nothing", { timeout: SLOW }, async () => {
   const stop = new AbortController();

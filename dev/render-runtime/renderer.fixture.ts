@@ -53,7 +53,8 @@ export function confirmedRender(clip: TrialClip, workspaceRoot: string, taskId =
   };
   const clipCustomization = { ...spec, specHash: computeClipCustomizationSpecHash(spec) };
   const bindings = (clip.materials ?? []).map(({ role, attachmentId }) => ({ role, attachmentId }));
-  const digest = stableVideoCorvantaHash(clip);
+  // A corrected scene belongs to the same confirmation.
+  const digest = stableVideoCorvantaHash({ ...clip, source: "" });
   const common = {
     taskId,
     generationConsent: "confirmed" as const,
@@ -112,9 +113,12 @@ export function openTrialRenderer(folder = realpathSync(mkdtempSync(join(tmpdir(
     faults,
     async render(
       clip: TrialClip,
-      { workspaceRoot = workspace, ...controls }: RenderControls & { workspaceRoot?: string } = {},
+      {
+        workspaceRoot = workspace,
+        taskId = `thread-${materialsByTask.size + 1}`,
+        ...controls
+      }: RenderControls & { workspaceRoot?: string; taskId?: string } = {},
     ) {
-      const taskId = `thread-${materialsByTask.size + 1}`;
       materialsByTask.set(taskId, clip.materials ?? []);
       const { request, authority } = confirmedRender(clip, workspaceRoot, taskId);
       const result = await renderer.render(request, authority, controls);

@@ -5,7 +5,7 @@ export const RENDER_FAILURES = {
   scene_hung: "A frame of the scene took too long to draw, so no video was made.",
   scene_reached_out:
     "The scene tried to load something other than your materials and was stopped, so no video was made.",
-  blank_frame: "The first, middle or last frame was one flat colour, so the video was discarded.",
+  blank_frame: "The first, middle or last frame was one flat colour, so no video was made.",
   material_changed: "A picture or file was moved or changed after you confirmed it, so no video was made.",
   stopped: "The render was stopped before there was a video. Open Quick cuts in this thread to generate it again.",
 } as const;
@@ -14,6 +14,10 @@ export type RenderFailure = keyof typeof RENDER_FAILURES;
 
 export const isRenderFailure = (value: unknown): value is RenderFailure =>
   typeof value === "string" && Object.hasOwn(RENDER_FAILURES, value);
+
+/** What another scene can mend. A check of its source is reported apart from these. */
+export const isSceneFault = (failure: RenderFailure | undefined): failure is RenderFailure =>
+  failure !== undefined && failure !== "scene_refused" && failure !== "material_changed";
 
 /** An error whose cause the user can be told. */
 export class ExplainedRenderError extends Error {
@@ -26,8 +30,14 @@ export class ExplainedRenderError extends Error {
 }
 
 /** The driver begins its standard error with the failure in brackets, where it knows one. */
+const NAMED_FAILURE = /^\[(\w+)\] */;
+
 export function failureOf(fault: unknown): RenderFailure | undefined {
   if (fault instanceof ExplainedRenderError) return fault.failure;
-  const named = typeof fault === "string" && /^\[(\w+)\]/.exec(fault)?.[1];
+  const named = typeof fault === "string" && NAMED_FAILURE.exec(fault)?.[1];
   return isRenderFailure(named) ? named : undefined;
 }
+
+/** What the driver says after the failure's name: which frame, and what the scene threw. */
+export const complaintOf = (fault: unknown): string =>
+  typeof fault === "string" ? fault.replace(NAMED_FAILURE, "") : "";

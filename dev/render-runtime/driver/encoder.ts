@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { buffer } from "node:stream/consumers";
 import { pipeline } from "node:stream/promises";
 import { VIDEO_CORVANTA_VIDEO_PROFILE } from "../../../shared/video/limits.ts";
 
@@ -32,4 +33,15 @@ export async function encodeMp4(ffmpeg: string, pictures: AsyncIterable<Buffer>,
     throw error;
   }
   if ((await ended) !== 0) throw new Error(`ffmpeg failed: ${complaint}`);
+}
+
+/** The pixels of a JPEG picture, three bytes each. */
+export async function decodePicture(ffmpeg: string, picture: Buffer): Promise<Buffer> {
+  const decoder = spawn(
+    ffmpeg,
+    [...["-v", "error", "-f", "mjpeg", "-i", "-"], ...["-frames:v", "1", "-f", "rawvideo", "-pix_fmt", "rgb24", "-"]],
+    { stdio: ["pipe", "pipe", "ignore"] },
+  );
+  const [pixels] = await Promise.all([buffer(decoder.stdout), pipeline([picture], decoder.stdin)]);
+  return pixels;
 }

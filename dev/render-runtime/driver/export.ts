@@ -4,6 +4,7 @@ import { mp4Sidecar } from "../../../host/features/video/files/artifacts.ts";
 import type { Browser } from "./browser.ts";
 import { encodeMp4, FRAME_FORMAT } from "./encoder.ts";
 import type { Clip } from "./preview.ts";
+import { rehearse } from "./rehearsal.ts";
 import { ScenePage } from "./scene-page.ts";
 
 export interface Export {
@@ -24,6 +25,7 @@ export async function exportMp4({ clip, preview, mp4, browser, ffmpeg, onFrame }
     () => new ScenePage(browser, preview, FRAME_FORMAT),
   );
   await Promise.all(pages.map((page) => page.open()));
+  await rehearse(pages, clip.durationFrames, ffmpeg);
   try {
     await encodeMp4(ffmpeg, captureFrames(pages, clip.durationFrames, onFrame), mp4);
   } catch (error) {

@@ -9,6 +9,7 @@ import { RENDER_FAILURES } from "../../../../shared/video/render-failure.ts";
 import { calling, callingUnoffered, onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
 import { buildBootstrapData } from "../../../sessions/session-requests.ts";
 import type { RenderExecutor } from "../render/local-renderer.ts";
+import { SceneFaultError } from "../render/scene-fault.ts";
 import { VideoCorvantaSourceContractError } from "../scene/contract-error.ts";
 import { normalizePersistedVideoCorvantaRenderAuthority } from "./restore-authority.ts";
 
@@ -107,6 +108,22 @@ test("a refused scene gets one correction", async () => {
     expect.stringContaining("The source correction is exhausted"),
     expect.stringContaining("already consumed"),
   ]);
+});
+
+test("a scene that can't be drawn comes back with its error, without paths, and gets the same one correction", async () => {
+  const { thread, renderWith, register, actions } = await confirmedThread();
+  const complaint = 'The scene failed at frame 7: Error: The picture "/home/lin/logo.png" can\'t be shown.';
+  let scenes = 0;
+  renderWith((request) =>
+    ++scenes < 2 ? Promise.reject(new SceneFaultError("scene_threw", complaint)) : register(request),
+  );
+  await thread.ask(prompt, scene(), scene({ compositionSource: "corrected" }), done);
+  const [refusal, report] = thread.toolResults();
+  expect(refusal).toMatch(
+    /rejected \[scene_threw\]: .*frame 7: Error: The picture "logo\.png".*Submit one corrected Scene now\./,
+  );
+  expect(report).toContain('"status":"complete"');
+  expect(actions().map(({ status }) => status)).toEqual(["succeeded", "failed"]);
 });
 
 test("any other failure spends the render, and its message reaches neither model nor page", async () => {

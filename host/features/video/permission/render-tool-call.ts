@@ -13,9 +13,10 @@ import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { authorizedRequest } from "../authority/render-authority.ts";
+import { SceneFaultError } from "../render/scene-fault.ts";
 import { videoCorvantaRenderIdentityKey } from "./render-identity.ts";
 import { failedRenderAction, finishedRenderAction, reportOf, startedRenderAction } from "./render-report.ts";
-import { rejectionText, sourceRejectionOf } from "./source-rejection.ts";
+import { refusalText, rejectionText, sourceRejectionOf } from "./source-rejection.ts";
 
 const unavailable = "video_corvanta_render failed: the Host render authority is unavailable.";
 /** Every report of progress is a step of the thread, so they are kept apart. */
@@ -117,33 +118,48 @@ function progressReporter(host: CorvantaBackendHost, started: ToolActionResult) 
   };
 }
 
-/** The error's own message may name paths, so it reaches neither the model nor the page. */
+/** An error's own message may name paths, so it reaches neither the model nor the page. A scene's goes to the model. */
 function reportFailure(host: CorvantaBackendHost, render: Render, error: unknown): ToolCallResult {
-  const { call, request, authority, identity, started } = render;
+  const { call, started } = render;
   const rejection = sourceRejectionOf(error);
   const failure = rejection ? "scene_refused" : failureOf(error);
   const reason = failure && RENDER_FAILURES[failure];
   const action = failedRenderAction(started, reason);
   const showFailure = (detail: string) =>
     host.pushToolActionStep("tool_failed", action, action.summary, detail, "coding");
-  if (!rejection) {
-    console.warn("[video] The render failed.", error);
-    showFailure(reason ?? "The Host could not complete the bounded render request.");
-    return toolErrorResult(call, `video_corvanta_render failed: ${reason ?? "Host render execution failed."}`);
+  if (rejection) {
+    const correctionAllowed = permitCorrection(host, render, { ...rejection });
+    showFailure(`The Scene source did not satisfy the bounded TSX/ESM contract (${rejection.reasonCode}).`);
+    return toolErrorResult(call, rejectionText(rejection, correctionAllowed));
   }
+  const told = reason ?? "The Host could not complete the bounded render request.";
+  if (error instanceof SceneFaultError) {
+    const correctionAllowed = permitCorrection(host, render, { reasonCode: error.failure });
+    showFailure(told);
+    return toolErrorResult(call, refusalText(error.failure, error.message, correctionAllowed));
+  }
+  console.warn("[video] The render failed.", error);
+  showFailure(told);
+  return toolErrorResult(call, `video_corvanta_render failed: ${reason ?? "Host render execution failed."}`);
+}
 
+/** Lets one more call of the same render through. False if that has happened before. */
+function permitCorrection(
+  host: CorvantaBackendHost,
+  { request, authority, identity, started }: Render,
+  refusal: { reasonCode: string },
+): boolean {
   const correctionAllowed = !host.videoCorvantaSourceCorrectionUsedIdentities.has(identity);
   if (correctionAllowed) {
     host.videoCorvantaSourceCorrectionUsedIdentities.add(identity);
     host.consumedVideoCorvantaRenderIdentities.delete(identity);
   }
   host.logDebugEvent("video_corvanta_source_rejected", authority.taskId, {
-    ...rejection,
+    ...refusal,
     sourceSha256: createHash("sha256").update(request.compositionSource).digest("hex"),
     sourceBytes: Buffer.byteLength(request.compositionSource),
     turnMessageId: started.turnMessageId,
     correctionAllowed,
   });
-  showFailure(`The Scene source did not satisfy the bounded TSX/ESM contract (${rejection.reasonCode}).`);
-  return toolErrorResult(call, rejectionText(rejection, correctionAllowed));
+  return correctionAllowed;
 }

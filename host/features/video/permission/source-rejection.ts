@@ -34,14 +34,21 @@ function videoCorvantaSourceContractDiagnostic({
   return isIdentifier && isPosition(line) && isPosition(column) ? { identifier, line, column } : undefined;
 }
 
+/** What the model reads of a scene that gave no video, and whether it may send another. */
 export function rejectionText({ reasonCode, diagnostic }: SourceRejection, correctionAllowed: boolean): string {
-  return [
-    `video_corvanta_render rejected [${reasonCode}]: ${VIDEO_CORVANTA_SOURCE_REJECTION_GUIDANCE[reasonCode]}`,
-    ...(diagnostic
-      ? [`Rejected identifier ${diagnostic.identifier} at line ${diagnostic.line}, column ${diagnostic.column}.`]
-      : []),
+  const place =
+    diagnostic &&
+    ` Rejected identifier ${diagnostic.identifier} at line ${diagnostic.line}, column ${diagnostic.column}.`;
+  return refusalText(
+    reasonCode,
+    VIDEO_CORVANTA_SOURCE_REJECTION_GUIDANCE[reasonCode] + (place ?? ""),
+    correctionAllowed,
+  );
+}
+
+export const refusalText = (reasonCode: string, problem: string, correctionAllowed: boolean): string =>
+  `video_corvanta_render rejected [${reasonCode}]: ${problem} ${
     correctionAllowed
       ? "Submit one corrected Scene now."
-      : "The source correction is exhausted; do not call video_corvanta_render again.",
-  ].join(" ");
-}
+      : "The source correction is exhausted; do not call video_corvanta_render again."
+  }`;

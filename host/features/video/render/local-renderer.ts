@@ -7,6 +7,7 @@ import {
   type VideoCorvantaRenderRequest,
   type VideoCorvantaRenderResult,
 } from "../../../../shared/video/render.ts";
+import { isSceneFault } from "../../../../shared/video/render-failure.ts";
 import {
   isCompleteArtifactSet,
   type RenderRegistration,
@@ -22,6 +23,7 @@ import { assertRenderAuthority, assertResolvedMaterials } from "./check-request.
 import { chooseScene } from "./choose-scene.ts";
 import { prepareOutputParent, renderScope } from "./output-folder.ts";
 import type { RenderEnding, VideoCorvantaRenderJob } from "./render-job.ts";
+import { SceneFaultError } from "./scene-fault.ts";
 
 export interface RenderControls {
   signal?: AbortSignal | undefined;
@@ -57,7 +59,10 @@ export type RenderExecutor = (
 
 export const stagingParentOf = (dataRoot: string): string => resolve(dataRoot, "video-corvanta-staging");
 
-/** Turns a permitted request into a registered render. A refused scene has touched neither a folder nor the runtime. */
+/**
+ * Turns a permitted request into a registered render. A refused scene has touched neither a folder nor the runtime, and
+ * one that can't be drawn leaves nothing behind.
+ */
 export function createVideoCorvantaLocalRenderer(dependencies: VideoCorvantaRendererDependencies): RenderExecutor {
   return async (request, authority, controls = {}) => {
     const { taskId, frozenEnvelopeHash, recipeHash, attachmentBindings: bindings } = request;
@@ -99,6 +104,14 @@ export function createVideoCorvantaLocalRenderer(dependencies: VideoCorvantaRend
         ...tools,
       };
       const outcome = await dependencies.runRender(job, controls);
+      const hasVideo = outcome.artifacts.some(
+        ({ kind, verificationState }) => kind === "mp4" && verificationState === "verified",
+      );
+      if (isSceneFault(outcome.failure) && !hasVideo && outcome.status !== "cancelled") {
+        // The corrected scene is rendered into the same place.
+        await rm(outputRoot, { recursive: true, force: true, maxRetries: 3 });
+        throw new SceneFaultError(outcome.failure, outcome.complaint);
+      }
       const { status, artifacts, retry } = await dependencies.registerRender({
         taskId,
         frozenEnvelopeHash,

@@ -54,6 +54,8 @@ export interface RenderOutcome {
 /** What leaves the render's thread. */
 export interface RenderEnding extends Pick<RenderOutcome, "status" | "artifacts"> {
   failure?: RenderFailure | undefined;
+  /** The driver's own words for it. They may come from the scene. */
+  complaint?: string | undefined;
 }
 
 export function slots({ outputRoot }: RenderJob, retry?: PriorRender) {

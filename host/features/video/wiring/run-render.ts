@@ -1,7 +1,7 @@
 // A render job as its thread runs it. Even starting a program holds an event loop for tens of milliseconds.
 
 import { errorMessage } from "../../../../shared/text/error-message.ts";
-import { failureOf, type RenderFailure } from "../../../../shared/video/render-failure.ts";
+import { complaintOf, failureOf } from "../../../../shared/video/render-failure.ts";
 import type { JobTalk } from "../../../core/workers/answer-jobs.ts";
 import { ChromeCdpVideoCorvantaCapturePort } from "../capture/player-capture.ts";
 import { promoteVideoCorvantaArtifact } from "../publishing/promote-artifact.ts";
@@ -23,16 +23,17 @@ export async function runRender(
   job: VideoCorvantaRenderJob,
   { signal, tell }: JobTalk<RenderNews>,
 ): Promise<RenderEnding> {
-  let failure: RenderFailure | undefined;
+  let explained: Pick<RenderEnding, "failure" | "complaint"> | undefined;
   const service = createService(job, signal, {
     onPercent: (percent) => tell({ percent }),
     onFault(subject, error) {
-      failure ??= failureOf(error);
+      const failure = failureOf(error);
+      if (failure) explained ??= { failure, complaint: complaintOf(error) };
       tell({ subject, fault: errorMessage(error) });
     },
   });
   const { status, artifacts } = await service.execute(job, signal);
-  return { status, artifacts, failure };
+  return { status, artifacts, ...explained };
 }
 
 /** The signal also ends the programs that verify, so that nothing runs on after a stop. */
