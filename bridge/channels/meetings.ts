@@ -36,6 +36,8 @@ export const meetingMembers = {
   >("recorder-finalize"),
   meetingRecorderDiscard: asking<OfRecording>("recorder-discard"),
   meetingRecorderReportCaptureEvent: asking<CaptureEvent>("recorder-report"),
+  /** The user quits: the application waits until the recording is finalized. */
+  onMeetingSaveAndStop: push<null>("meeting:save-and-stop"),
 
   meetingLibraryList: request<[], MeetingResult<{ entries: MeetingLibraryEntry[] }>>("meeting:library-list"),
   meetingLibraryRename: asking<InMeeting & { newName: string }, Named>("library-rename"),

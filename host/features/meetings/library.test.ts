@@ -1,8 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { createTestDesktop } from "../../test-desktop.fixture.ts";
 import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { importMeeting, succeeded } from "./meetings.fixture.ts";
+import { askBeforeEndingRecording } from "./recording/ask-before-quit.ts";
 
 function startRecording(folder = createTestFolder()) {
   const host = createTestHost(folder);
@@ -134,4 +136,29 @@ test("nothing outside a meeting's own folder is read, moved or deleted", async (
       .entries.map(({ name }) => name)
       .sort(),
   ).toEqual(["weekly", "weekly-2"]);
+});
+
+test("a quit during a recording asks first, and waits until the page has saved what it still holds", async () => {
+  const desktop = createTestDesktop();
+  const { answers, dialogs, tryQuitting } = desktop;
+  const told: string[] = [];
+  const host = createTestHost(createTestFolder(), {
+    desktop,
+    sendToPage(channel) {
+      told.push(channel);
+      store.appendChunk({ recordingId, chunk: Buffer.from("the last words") });
+      store.finalize({ recordingId, durationMs: 1 });
+      return true;
+    },
+  });
+  const store = host.meetingRecordings;
+  askBeforeEndingRecording(host);
+  expect(await tryQuitting()).toBe(true);
+  const { recordingId } = succeeded(store.open({ mimeType: "audio/webm" }));
+  answers.push(1, 0);
+  expect([await tryQuitting(), store.hasActiveRecording(), told]).toEqual([false, true, []]);
+  expect(await tryQuitting()).toBe(true);
+  expect(told).toEqual(["meeting:save-and-stop"]);
+  expect(succeeded(await host.meetingLibrary.list()).entries).toMatchObject([{ sizeBytes: 14 }]);
+  expect([await tryQuitting(), dialogs.length]).toEqual([true, 2]);
 });

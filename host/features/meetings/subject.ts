@@ -4,6 +4,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
 import { createMeetingDiagnostics, type MeetingLog } from "./diagnostics.ts";
 import { createMeetingLibraryStore, type MeetingLibraryStore } from "./library/library-store.ts";
+import { askBeforeEndingRecording } from "./recording/ask-before-quit.ts";
 import { MeetingRecordingStore } from "./recording/recording-store.ts";
 import { answerMeetingRequests } from "./requests.ts";
 import { summarizeMeetingSource } from "./summary/operations.ts";
@@ -40,5 +41,6 @@ export const meetings: Subject<MeetingsState, typeof operations> = {
   serve: { [MEETING_AUDIO_PREFIX]: ({ meetingLibrary }, request) => meetingLibrary.serveAudio(request) },
   busy: ({ meetingTranscriptions }) =>
     meetingTranscriptions.size > 0 && { "zh-CN": "正在转写会议录音", "en-US": "A meeting is being transcribed" },
+  start: { others: askBeforeEndingRecording },
   dispose: { others: ({ meetingRecordings }) => void meetingRecordings.closeAll() },
 };

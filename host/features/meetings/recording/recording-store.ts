@@ -9,6 +9,7 @@ import {
   type MeetingSegmentRecord,
   type RecordingRequest,
 } from "../../../../shared/meetings/records.ts";
+import { createSignal } from "../../../../shared/signal.ts";
 import type { MeetingLog } from "../diagnostics.ts";
 import { buildMeetingDirName, resolveMeetingDir, segmentFileName, writeManifest } from "../meeting-folder.ts";
 import { failure } from "../results.ts";
@@ -25,6 +26,8 @@ interface ActiveMeetingRecording extends RecordingRequest {
 const notOpen = { ok: false, error: "录音会话不存在或已结束" } as const;
 
 export class MeetingRecordingStore {
+  /** Emits true when a recording begins, and false when the last one has ended. */
+  readonly changed = createSignal<boolean>();
   readonly #open = new Map<string, ActiveMeetingRecording>();
   readonly #root: string;
   readonly #log: MeetingLog;
@@ -48,6 +51,7 @@ export class MeetingRecordingStore {
       const current = openSegment(meetingDir, 1, 0);
       const recordingId = randomUUID();
       this.#open.set(recordingId, { ...request, meetingDir, startedAt: now, segments: [], current, bytesWritten: 0 });
+      if (this.#open.size === 1) this.changed.emit(true);
       this.#log("recorder_open", { meetingDir, mimeType: request.mimeType, audioCapture: request.audioCapture });
       return { recordingId, meetingDir, filePath: join(meetingDir, current.file) };
     });
@@ -84,6 +88,12 @@ export class MeetingRecordingStore {
     const recording = this.#open.get(recordingId);
     if (!recording) return notOpen;
     this.#open.delete(recordingId);
+    const result = this.#finalize(recording, durationMs);
+    if (this.#open.size === 0) this.changed.emit(false);
+    return result;
+  }
+
+  #finalize(recording: ActiveMeetingRecording, durationMs: number) {
     finishSegment(recording, durationMs);
     const { meetingDir, mimeType, audioCapture, bytesWritten: sizeBytes } = recording;
     // A recording that ends just after a roll has an empty last file, which nothing can play or transcribe.
@@ -110,6 +120,7 @@ export class MeetingRecordingStore {
       return this.finalize({ recordingId, durationMs: Math.max(0, now.getTime() - recording.startedAt.getTime()) });
     }
     this.#open.delete(recordingId);
+    if (this.#open.size === 0) this.changed.emit(false);
     finishSegment(recording, 0);
     try {
       rmSync(recording.meetingDir, { recursive: true, force: true });

@@ -75,16 +75,25 @@ export class Capture {
     }
   }
 
-  async stopRecording(): Promise<void> {
+  /** The window closes once the recording is finalized, so the live text has to be saved before. */
+  saveAndStop(): Promise<void> {
+    return this.stopRecording(true);
+  }
+
+  async stopRecording(isQuitting = false): Promise<void> {
     this.#isUnwanted = true;
     const { recording, elapsedMs: durationMs } = this;
     if (!recording || this.phase !== "recording") return;
-    const { page, library } = this.#assistant;
+    const { page, library, transcript } = this.#assistant;
     const { recordingId, meetingDir, archive, live, graph } = recording;
     clearInterval(recording.clock);
     this.#enter("stopping");
     await Promise.all([archive.stop(), live?.recorder.stop()]);
     graph.close();
+    if (isQuitting && live?.run.hasWords) {
+      live.run.meetingDir = meetingDir;
+      await transcript.saveTranscriptModule(live.run);
+    }
     const saved = await answerOf(page.api.meetingRecorderFinalize({ recordingId, durationMs }));
     this.recording = null;
     if (live) live.run.meetingDir = meetingDir;

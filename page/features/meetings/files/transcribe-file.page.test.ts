@@ -18,7 +18,10 @@ const entry: MeetingLibraryEntry = {
   kbImported: false,
 };
 
-test("a second transcription that fails in part replaces the earlier text only when the user saves it", async () => {
+const FIRST = "half";
+
+/** The service answers the first batch of each file, and no other. */
+function openPanel(preflights: object) {
   const root = document.body.appendChild(document.createElement("div"));
   onTestFinished(() => root.remove());
   const sound = encodeWavPcm16(new Float32Array(25 * 16_000), 16_000);
@@ -29,13 +32,14 @@ test("a second transcription that fails in part replaces the earlier text only w
   }));
   const api = {
     onMeetingTranscribeProgress() {},
+    onMeetingSaveAndStop() {},
     onLlmWikiPromotionEnd() {},
     getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
     meetingLibraryList: async () => ({ ok: true, entries: [entry] }),
     meetingTranscriptRead: async () => ({ ok: true, exists: true, content: "[00:00] the whole meeting" }),
     meetingLibraryReadAudio: async () => ({ ok: true, ...served }),
     meetingLiveTranscribe: async ({ initialPrompt }: { initialPrompt?: string }) =>
-      initialPrompt ? { ok: false, error: "offline" } : { ok: true, text: "half" },
+      initialPrompt ? { ok: false, error: "offline" } : { ok: true, text: FIRST },
     meetingTranscriptSave,
   };
   const panel = mount(root, {
@@ -43,10 +47,15 @@ test("a second transcription that fails in part replaces the earlier text only w
     addWindowBarPlace: () => document.createElement("div"),
     accountChanged: { on() {} },
     whileShown: () => new AbortController().signal,
-    preflights: { reads: { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) } },
+    preflights,
   } as unknown as PanelServices);
   panel.show?.();
+  return { meetingTranscriptSave };
+}
 
+test("a second transcription that fails in part replaces the earlier text only when the user saves it", async () => {
+  const reads = { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) };
+  const { meetingTranscriptSave } = openPanel({ reads });
   await page.getByRole("button", { name: "查看转写" }).click();
   await page.getByRole("button", { name: "重新转写" }).click();
   await page.getByRole("button", { name: "现在转写" }).click();
@@ -56,4 +65,21 @@ test("a second transcription that fails in part replaces the earlier text only w
   // What was transcribed stays paid for.
   const content = expect.stringMatching(/^\[00:00\] half/);
   expect(meetingTranscriptSave.mock.calls).toMatchObject([[{ content, hasGaps: true }]]);
+});
+
+test("the transcription that led to connecting Workers AI begins once that is done, without another question", async () => {
+  const connected = Promise.withResolvers<() => unknown>();
+  const gates = {
+    getSource: () => null,
+    cancel() {},
+    open: async (_: unknown, restore: () => unknown) => connected.resolve(restore),
+  };
+  openPanel({ gates, reads: { cfGetConfig: async () => ({}) } });
+  await page.getByRole("button", { name: "查看转写" }).click();
+  await page.getByRole("button", { name: "重新转写" }).click();
+  await page.getByRole("button", { name: "现在转写" }).click();
+  const resume = await connected.promise;
+  await expect.element(page.getByText(FIRST)).not.toBeInTheDocument();
+  await resume();
+  await expect.element(page.getByText(FIRST)).toBeVisible();
 });

@@ -23,27 +23,38 @@ interface Outcome {
   isComplete?: boolean;
 }
 
-/** Resolves to "gated" when the user was led to set up Workers AI instead. */
+/**
+ * Resolves to "gated" when the user was led to set up Workers AI first. Once that is done the transcription that they
+ * have asked for begins, and then `next`.
+ */
 export async function runStreamingTranscription(
   assistant: Assistant,
   entry: MeetingLibraryEntry,
   context: "imported" | "library",
+  next?: () => unknown,
 ): Promise<"not-started" | "gated" | "started"> {
-  const { library, player, workersAiSetup } = assistant;
-  const { meetingDir } = entry;
-  const isRefused = () => {
-    if (assistant.isWorking && assistant.fileTranscription?.entry.meetingDir !== meetingDir) {
-      library.sayAbout(meetingDir, { text: t(assistant.capture.isActive ? "whileRecording" : "busy") });
-    }
-    return assistant.isWorking;
-  };
-  if (isRefused()) return "not-started";
+  if (isRefused(assistant, entry)) return "not-started";
   const opener = document.activeElement as HTMLElement | null;
   if ((await chooseForFile(assistant, entry, context)) !== "transcribe") return "not-started";
-  const restore = () => opener?.focus();
-  if ((await workersAiSetup.request({ source: "meeting.file-transcribe", restore, fallback: restore })) === "gated")
-    return "gated";
-  if (isRefused()) return "not-started";
+  const setup = await assistant.workersAiSetup.request({
+    source: "meeting.file-transcribe",
+    restore: () => void transcribe(assistant, entry).then(next),
+    fallback: () => opener?.focus(),
+  });
+  return setup === "gated" ? "gated" : transcribe(assistant, entry);
+}
+
+function isRefused(assistant: Assistant, { meetingDir }: MeetingLibraryEntry): boolean {
+  if (assistant.isWorking && assistant.fileTranscription?.entry.meetingDir !== meetingDir) {
+    assistant.library.sayAbout(meetingDir, { text: t(assistant.capture.isActive ? "whileRecording" : "busy") });
+  }
+  return assistant.isWorking;
+}
+
+async function transcribe(assistant: Assistant, entry: MeetingLibraryEntry): Promise<"not-started" | "started"> {
+  const { library, player } = assistant;
+  const { meetingDir } = entry;
+  if (isRefused(assistant, entry)) return "not-started";
 
   player.resetPlayback();
   library.sayAbout(meetingDir, { text: t("transcribing"), tone: "busy" });

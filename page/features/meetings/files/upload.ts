@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { AUDIO_MIME_TYPES, MAX_AUDIO_BYTES } from "../../../../shared/meetings/audio-formats.ts";
+import type { InMeeting } from "../../../../shared/meetings/records.ts";
 import { icon } from "../../../controls/icon.ts";
 import type { Assistant, Note } from "../assistant.ts";
 import { answerOf } from "../host-answers.ts";
@@ -60,11 +61,17 @@ async function importUploadedFiles(assistant: Assistant, files: readonly File[])
     imported.map(({ meetingDir }) => meetingDir),
   );
   await library.refreshLibraryList();
-  for (const { meetingDir, name } of imported) {
-    const entry = library.find(meetingDir);
-    if (!entry) library.showLibraryNotice({ text: t("cannotStart", { name }), tone: "error" });
-    else if ((await runStreamingTranscription(assistant, entry, "imported")) === "gated") return;
-  }
+  await transcribeInTurn(assistant, imported);
+}
+
+async function transcribeInTurn(assistant: Assistant, [first, ...others]: (InMeeting & { name: string })[]) {
+  if (!first) return;
+  const { library } = assistant;
+  const entry = library.find(first.meetingDir);
+  const next = () => transcribeInTurn(assistant, others);
+  if (!entry) library.showLibraryNotice({ text: t("cannotStart", { name: first.name }), tone: "error" });
+  else if ((await runStreamingTranscription(assistant, entry, "imported", next)) === "gated") return;
+  await next();
 }
 
 function show(assistant: Assistant, upload: Upload | null): void {
