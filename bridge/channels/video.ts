@@ -5,6 +5,7 @@ import type {
   VideoReelmarkRecommendation,
   VideoReelmarkRerankRequest,
 } from "../../shared/video/advice.ts";
+import type { ClipCustomizationSpec } from "../../shared/video/clip-customization/spec.ts";
 import type {
   VideoCorvantaContextClassification,
   VideoCorvantaContextCollection,
@@ -27,6 +28,8 @@ export const videoMembers = {
   videoCorvantaPersistContext: request<[request: VideoCorvantaPersistRequest], Session | null>(
     "plugin:video-corvanta-persist-context",
   ),
+  /** What the thread's last confirmed video was made of. */
+  videoCorvantaLastClip: request<[sessionId: string], ClipCustomizationSpec | null>("plugin:video-corvanta-last-clip"),
   /** Installs the render runtime if needed, and resolves when that has ended. */
   videoCorvantaPrepareRuntime: request<[], VideoRuntimeStatus>("plugin:video-corvanta-prepare-runtime"),
 };

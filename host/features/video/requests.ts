@@ -13,6 +13,8 @@ export function answerVideoRequests(door: RequestDoor, host: CorvantaBackendHost
     clipCorvantaSuggestCustomization: (request) => suggestClipCustomization(request, host.providerService),
     videoCorvantaClassifyContext: (request) => classifyVideoCorvantaContext(request, host.providerService),
     videoCorvantaPersistContext: host.confirmVideoSelection,
+    videoCorvantaLastClip: (sessionId) =>
+      host.videoCorvantaRenderAuthorityBySession.get(sessionId)?.clipCustomization ?? null,
     videoCorvantaPrepareRuntime: host.videoRenderer.prepare,
   });
 }

@@ -6,6 +6,7 @@ import type { Panel, PanelServices } from "../panel.ts";
 import type { VideoReelmarkProviderStatus } from "./clip/gates.ts";
 import { copyWithNotice, videoWindow } from "./glue.ts";
 import { completeVideoReelmarkSelection } from "./hand-off/complete-selection.ts";
+import { mentionedAttachments } from "./hand-off/mentioned-files.ts";
 import {
   openVideoReelmarkDirect,
   openVideoReelmarkForTask,
@@ -94,6 +95,10 @@ export function mount(root: HTMLElement, page: PanelServices): VideoPanel {
     },
     render: workbench.render,
     hide: workbench.hide,
-    openForTask: (session, focus, attachments) => openVideoReelmarkForTask(road, session, focus, attachments),
+    async openForTask(session, focus, attachments) {
+      const mentioned = await mentionedAttachments(page, focus, attachments);
+      if (page.viewedSessionId() === session.id)
+        await openVideoReelmarkForTask(road, session, focus, [...attachments, ...mentioned]);
+    },
   };
 }

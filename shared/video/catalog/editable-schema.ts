@@ -1,8 +1,10 @@
 // Derives what the user may edit in a style from the content that its scene shows.
 import type { ClipCustomizationSchema, ClipFieldSchema } from "../clip-customization/schema.ts";
+import { NARROWEST } from "../clip-customization/text-room.ts";
 import type { MotionFamily, SampleContent, StyleEntry } from "./family.ts";
 import { accentChoices, paletteOf } from "./palettes.ts";
 import { AVATAR_GRID_STYLE_KEY } from "./style.ts";
+import { TEXT_ROOMS } from "./text-rooms.ts";
 
 const FPS = 30;
 const AVATAR_GRID_FRAMES = 168;
@@ -20,13 +22,13 @@ export function buildEditableSchema(
   const { title, subtitle, items, rows, data, tokens, pictures, screens, logo } = sample;
   const colors = paletteOf(palette);
   const fields: (ClipFieldSchema | "" | 0 | undefined)[] = [
-    title && textField("title", "标题", title, true),
-    subtitle && textField("subtitle", "副标题", subtitle, false),
-    items && listField(items),
-    rows && rowsField(rows),
+    title && textField(key, "title", "标题", title, true),
+    subtitle && textField(key, "subtitle", "副标题", subtitle, false),
+    items && listField(key, items),
+    rows && rowsField(key, rows),
     data &&
       dataField(data, STYLES_WITH_SERIES.includes(key) ? [colors.accent, colors.second, colors.ink] : [colors.accent]),
-    tokens && tokensField(tokens),
+    tokens && tokensField(key, tokens),
     pictures && slotsField(pictures, "图片", "image", "image"),
     screens && slotsField(screens, "截图", "screenshot", "ui_image"),
     logo && { fieldId: "logo", kind: "logo", label: "Logo", required: false, role: "logo" },
@@ -51,15 +53,26 @@ export function buildEditableSchema(
   };
 }
 
-/** Scenes shrink a text to its place. The limit leaves room for a Chinese sample said in English, and keeps it legible. */
-const roomFor = (...samples: string[]): number =>
-  Math.min(40, Math.max(16, ...samples.map((sample) => sample.length * 4)));
+/** Beyond this even the widest place shows a paragraph instead of a title. */
+const WIDEST_TEXT = 24;
 
-function textField(fieldId: string, label: string, sampleValue: string, required: boolean): ClipFieldSchema {
-  return { fieldId, kind: "text", label, required, maxCharacters: roomFor(sampleValue), sampleValue };
+/** The bounds of a field's texts, which follow the room that the style's scene has for them. */
+function boundIn(styleKey: string, name: string): { maxCharacters: number; room: number } {
+  const room = Math.min(WIDEST_TEXT, TEXT_ROOMS[styleKey]?.[name] ?? WIDEST_TEXT);
+  return { maxCharacters: Math.floor(room / NARROWEST), room };
 }
 
-function listField(items: string[]): ClipFieldSchema {
+function textField(
+  styleKey: string,
+  fieldId: string,
+  label: string,
+  sampleValue: string,
+  required: boolean,
+): ClipFieldSchema {
+  return { fieldId, kind: "text", label, required, ...boundIn(styleKey, fieldId), sampleValue };
+}
+
+function listField(styleKey: string, items: string[]): ClipFieldSchema {
   return {
     fieldId: "items",
     kind: "text_list",
@@ -67,17 +80,17 @@ function listField(items: string[]): ClipFieldSchema {
     required: true,
     minItems: 2,
     maxItems: items.length,
-    maxCharacters: roomFor(...items),
+    ...boundIn(styleKey, "items"),
     sampleValue: items,
   };
 }
 
-function rowsField(rows: NonNullable<SampleContent["rows"]>): ClipFieldSchema {
+function rowsField(styleKey: string, rows: NonNullable<SampleContent["rows"]>): ClipFieldSchema {
   const cell = (cellId: string, label: string, sampleValue: string) => ({
     cellId,
     label,
     required: true,
-    maxCharacters: roomFor(sampleValue),
+    ...boundIn(styleKey, cellId),
     sampleValue,
   });
   return {
@@ -111,7 +124,7 @@ function dataField(data: NonNullable<SampleContent["data"]>, colors: string[]): 
   };
 }
 
-function tokensField(tokens: NonNullable<SampleContent["tokens"]>): ClipFieldSchema {
+function tokensField(styleKey: string, tokens: NonNullable<SampleContent["tokens"]>): ClipFieldSchema {
   return {
     fieldId: "tokens",
     kind: "token_rows",
@@ -121,7 +134,7 @@ function tokensField(tokens: NonNullable<SampleContent["tokens"]>): ClipFieldSch
       rowId: `token-${index + 1}`,
       label: `片段 ${index + 1}`,
       allowedKinds: TOKEN_KINDS,
-      maxCharacters: 24,
+      ...boundIn(styleKey, "tokens"),
       sampleKind,
       sampleValue,
     })),

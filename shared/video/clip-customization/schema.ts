@@ -1,12 +1,12 @@
 // Which fields of a style the user may edit, and what they accept. A null bound means no bound.
 import type { PictureRole } from "../attachment-roles.ts";
 import type { ClipCustomizationFieldKind, ClipSchemaVersion, ClipTiming } from "./spec.ts";
+import type { TextBound } from "./text-room.ts";
 
-export interface ClipCellSchema {
+export interface ClipCellSchema extends TextBound {
   cellId: string;
   label: string;
   required: boolean;
-  maxCharacters: number | null;
   sampleValue: string;
 }
 
@@ -29,24 +29,17 @@ export interface ClipDataRowSchema {
   sampleValue: number;
 }
 
-export interface ClipTokenRowSchema {
+export interface ClipTokenRowSchema extends TextBound {
   rowId: string;
   label: string;
   allowedKinds: string[];
-  maxCharacters: number | null;
   sampleKind: string;
   sampleValue: string;
 }
 
 export type ClipFieldSchema = { fieldId: string; label: string; required: boolean } & (
-  | { kind: "text"; maxCharacters: number | null; sampleValue: string }
-  | {
-      kind: "text_list";
-      minItems: number | null;
-      maxItems: number | null;
-      maxCharacters: number | null;
-      sampleValue: string[];
-    }
+  | ({ kind: "text"; sampleValue: string } & TextBound)
+  | ({ kind: "text_list"; minItems: number | null; maxItems: number | null; sampleValue: string[] } & TextBound)
   | { kind: "logo"; role: PictureRole }
   | { kind: "object_rows"; rows: { rowId: string; label: string; cells: ClipCellSchema[] }[] }
   | { kind: "media_slots"; slots: ClipSlotSchema[] }

@@ -7,6 +7,7 @@ import type {
   ClipCustomizationValidation,
   ClipFieldOf,
 } from "./spec.ts";
+import { isTooLong, type TextBound } from "./text-room.ts";
 
 type Issues = Set<ClipCustomizationIssueCode>;
 
@@ -95,8 +96,8 @@ const comparisons: {
 
 export const isAttachmentIdOrNull = (id: string | null): boolean => id === null || /^[\w-]+$/.test(id);
 
-function checkLength(value: string, { maxCharacters }: { maxCharacters: number | null }, issues: Issues): void {
-  if (value.length > (maxCharacters ?? Infinity)) issues.add("text_too_long");
+function checkLength(value: string, bound: TextBound, issues: Issues): void {
+  if (isTooLong(value, bound)) issues.add("text_too_long");
 }
 
 function checkFilled(value: string, { required }: { required: boolean }, issues: Issues): void {

@@ -3,12 +3,14 @@ import { videoReelmarkCatalogData } from "../../../../shared/video/catalog/catal
 import { editableSchemaOf } from "../../../../shared/video/catalog/schemas.ts";
 import { parseClipCustomizationSpec } from "../../../../shared/video/clip-customization/parse-spec.ts";
 import type { ClipCustomizationSchema } from "../../../../shared/video/clip-customization/schema.ts";
+import { validateClipCustomizationSpecAgainstSchema } from "../../../../shared/video/clip-customization/validate-against-schema.ts";
 import {
   createClipCustomizationDraft,
   isClipCustomizationDraftModified,
   resetClipCustomizationDraft,
 } from "./draft.ts";
 import { freezeClipCustomizationSpec } from "./freeze-spec.ts";
+import { remainingSamples, withSamplesIn } from "./samples/samples.ts";
 import { updateClipCustomizationColor as color, updateClipCustomizationField as field } from "./update-field.ts";
 import {
   updateClipCustomizationObjectRowCell as cell,
@@ -25,12 +27,21 @@ const schema: ClipCustomizationSchema = {
 };
 const draft = createClipCustomizationDraft("every-kind", schema);
 
-test("every style's default draft freezes to a spec that the host's parser accepts", () => {
-  for (const { key, editableSchema } of videoReelmarkCatalogData.styles) {
-    const spec = freezeClipCustomizationSpec(createClipCustomizationDraft(key, editableSchema), editableSchema);
-    expect(parseClipCustomizationSpec(spec)).toEqual(spec);
-  }
-});
+test.each(["zh-CN", "en-US"] as const)(
+  "every style's default draft in %s speaks it, and freezes to a spec that the host accepts",
+  (language) => {
+    for (const { key, editableSchema } of videoReelmarkCatalogData.styles) {
+      const localized = withSamplesIn(language, editableSchema);
+      const spec = freezeClipCustomizationSpec(createClipCustomizationDraft(key, localized), localized);
+      expect(parseClipCustomizationSpec(spec)).toEqual(spec);
+      expect(validateClipCustomizationSpecAgainstSchema(spec, editableSchema).issueCodes, key).toEqual([]);
+      const samples = remainingSamples(spec.fields, editableSchema);
+      const foreign = language === "en-US" ? /\p{Script=Han}/u : /^[A-Za-z ]{8,}$/;
+      expect(samples.filter((text) => foreign.test(text) && !text.includes("npm"))).toEqual([]);
+      expect(samples.length > 0).toBe(editableSchema.fields.some(({ kind }) => /^text|rows$/.test(kind)));
+    }
+  },
+);
 
 test.each([
   [["missing_required"], () => field(draft, schema, "title", "  ")],

@@ -5,6 +5,7 @@ import { confirmedRequestOf, confirmedSelectionOf } from "../../../../shared/vid
 import { LIMITS } from "../../../../shared/video/context/envelope.ts";
 import type { FrozenVideoCorvantaContext } from "../../../../shared/video/context/frozen-context.ts";
 import { VIDEO_CORVANTA_VIDEO_PROFILE } from "../../../../shared/video/limits.ts";
+import { remainingSamples } from "../clip/samples/samples.ts";
 import { text } from "../context/envelope.ts";
 import { sanitizeVideoReelmarkImplementationSource } from "./redact-source.ts";
 import { cut } from "./visible-prompt.ts";
@@ -54,7 +55,7 @@ export function buildVideoReelmarkContinuationPrompt(
     entries.length === 0 ? [] : [`${heading}:`, ...entries.map((entry) => `- ${entry}`)];
   const scene = implementationSource
     ? [
-        "The implementation source below already shows the user's content and passes the scene check. Pass it as compositionSource, changed only where the user asks for something that it doesn't do.",
+        "The implementation source below shows the content of the confirmed request and passes the scene check. Pass it as compositionSource, changed only where the user asks for something that it doesn't do.",
         ...section("Scene rules", sceneRules),
         "Implementation source:",
         "```tsx",
@@ -82,6 +83,10 @@ export function buildVideoReelmarkContinuationPrompt(
     ),
     `Confirmed request: ${JSON.stringify(confirmedRequestOf(confirmedSelectionOf(taskId, frozen)))}`,
     "The host fills in this request for you. Its props reach the scene as they are, and cannot be changed.",
+    ...section(
+      "Sample texts of the style, which say nothing about the user. The user was asked and left them in; show them as they are, and say in your answer which they were",
+      remainingSamples(generation.clipCustomization?.fields ?? [], style.editableSchema),
+    ),
     ...scene,
   ].join("\n");
 }

@@ -3,6 +3,7 @@ import { attachment, avatarGrid, avatarGridSpec, chatOf } from "../../../../dev/
 import type { Session } from "../../../../shared/session/session.ts";
 import type { VideoReelmarkRerankRequest } from "../../../../shared/video/advice.ts";
 import { videoReelmarkCatalogData } from "../../../../shared/video/catalog/catalog.ts";
+import type { ClipCustomizationSpec } from "../../../../shared/video/clip-customization/spec.ts";
 import type { VideoCorvantaPersistRequest } from "../../../../shared/video/context/frozen-context.ts";
 import { setVideoCorvantaObjectiveOverride } from "../context/corrections.ts";
 import { projectVideoCorvantaRecommendation } from "../context/recommendation.ts";
@@ -22,10 +23,12 @@ async function openedRoad() {
     chat: chatOf("Make it blue") as Session,
     stores: true,
     persisted: [] as VideoCorvantaPersistRequest[],
+    lastClip: null as ClipCustomizationSpec | null,
   };
   const composers: unknown[][] = [];
   const api = {
     getSession: async () => host.chat,
+    videoCorvantaLastClip: async () => host.lastClip,
     videoCorvantaClassifyContext: () => Promise.reject(new Error("No model")),
     videoReelmarkRecommend: async ({ candidates }: VideoReelmarkRerankRequest) => ({
       orderedKeys: candidates.map(({ key }) => key).reverse(),

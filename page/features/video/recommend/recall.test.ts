@@ -10,6 +10,7 @@ test.each([
   ["Show our quarterly revenue", "charts"],
   ["庆祝公司十周年，感谢所有用户", "particles"],
   ["A logo outro for our channel", "brand"],
+  ["An opener for our podcast", "kinetic-type"],
   ["Announce our new CLI for developers", "typing"],
   ["介绍一下我们团队的成员", "grid"],
   ["用环绕运镜展示新产品", "camera"],

@@ -37,6 +37,10 @@ export interface VideoReelmarkPanelOpenOptions extends VideoReelmarkContextUpdat
   contextTitle?: string;
   contextSummary?: string;
   initialIntent?: string;
+  /** What the thread's last video was made of. */
+  lastClip?: ClipCustomizationSpec | undefined;
+  /** Goes straight to the last video's content, since the user has asked for nothing new. */
+  resumes?: boolean;
 }
 
 export interface VideoReelmarkPick {

@@ -7,6 +7,7 @@ import {
   LIMITS,
 } from "../../../../shared/video/context/envelope.ts";
 import { selectControl } from "../../../controls/choice.ts";
+import { icon } from "../../../controls/icon.ts";
 import { resolveVideoCorvantaConflict, type VideoCorvantaConflict } from "../context/conflicts.ts";
 import {
   dismissVideoCorvantaUncertainty,
@@ -16,7 +17,9 @@ import {
 } from "../context/corrections.ts";
 import { UNCLEAR_REPLY } from "../context/read-reply.ts";
 import { editEnvelope } from "./envelope-edits.ts";
-import { enteredText, type Workbench } from "./panel-state.ts";
+import { formatAnswer } from "./format-answer.ts";
+import { enteredText, type PanelState, type Workbench } from "./panel-state.ts";
+import type { VideoReelmarkPanelStyle } from "./panel-styles.ts";
 import { smallButton } from "./small-button.ts";
 import { t } from "./texts.ts";
 
@@ -42,6 +45,12 @@ export function contextStrip(workbench: Workbench): unknown {
     ${state.refreshResult?.conflicts.map((conflict) => conflictRow(workbench, conflict))}
     ${contextExpanded && envelope && !state.contextLoading ? details(workbench, envelope) : nothing}
   </section>`;
+}
+
+/** What the format can't do of the goal. */
+export function formatNote(state: PanelState, style?: VideoReelmarkPanelStyle): unknown {
+  const answer = formatAnswer(state, style);
+  return answer ? html`<p class="reelmark-answer" role="status">${icon("info-circle")} ${answer}</p>` : nothing;
 }
 
 function counts(envelope: Envelope | undefined): string {

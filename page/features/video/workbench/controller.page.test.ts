@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { videoReelmarkCatalogData } from "../../../../shared/video/catalog/catalog.ts";
 import { parseClipCustomizationSpec } from "../../../../shared/video/clip-customization/parse-spec.ts";
+import type { VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import { collectDirectVideoCorvantaContext } from "../context/collect-direct.ts";
 import { addVideoCorvantaMediaAttachment, setVideoCorvantaObjectiveOverride } from "../context/corrections.ts";
 import { projectVideoCorvantaRecommendation } from "../context/recommendation.ts";
@@ -163,4 +164,63 @@ test("a list that is too long is shortened on request", async () => {
   await expect.element(field("文案列表 1")).toHaveValue("短");
   await button("添加一项").click();
   await expect.element(field("文案列表 3")).toHaveFocus();
+});
+
+test("openers are found by their name in either language", async () => {
+  open();
+  for (const word of ["Opener", "片头"]) {
+    await userEvent.fill(page.getByRole("searchbox"), word);
+    await userEvent.keyboard("{Enter}");
+    expect(keysIn("gallery")).toEqual(expect.arrayContaining(["split-text-stagger", "logo-shrink-wordmark-lockup"]));
+    expect(keysIn("gallery").length).toBeLessThan(60);
+  }
+});
+
+test("a clip with sample texts is made only once the user has been asked about them", async () => {
+  const onGenerate = vi.fn((_: VideoReelmarkSelection) => new Promise(() => {}));
+  open(
+    { onGenerate },
+    { context: envelopeFor("给木禾咖啡做一个片头，竖屏"), initialIntent: "给木禾咖啡做一个片头，竖屏" },
+  );
+  await expect.element(page.getByText(/做不到：竖屏。/)).toBeVisible();
+  await confirm("logo-shrink-wordmark-lockup");
+  await expect.element(field("标题")).toHaveValue("木禾咖啡");
+  expect([...document.querySelectorAll(".reelmark-text small:not([hidden])")].map((mark) => mark.textContent)).toEqual([
+    "样例",
+  ]);
+
+  await button("生成视频").dblClick();
+  await expect.element(page.getByText("还有样例文字：「让好想法发生」。要原样放进视频吗？")).toBeVisible();
+  expect(onGenerate).not.toHaveBeenCalled();
+  await button("去修改").click();
+  await userEvent.keyboard("慢一点");
+  await expect.element(field("副标题")).toHaveValue("慢一点");
+  await button("生成视频").click();
+  expect(onGenerate).toHaveBeenCalledOnce();
+});
+
+test("a thread's last video comes back with its content, unless the user wants something new", async () => {
+  const selection = Promise.withResolvers<VideoReelmarkSelection>();
+  const options = { source: "task", context: envelopeFor("新品发布"), contextLoading: true } as const;
+  open({ onGenerate: selection.resolve });
+  await confirm("logo-shrink-wordmark-lockup");
+  await userEvent.fill(field("标题"), "木禾咖啡");
+  await userEvent.fill(field("副标题"), "慢一点");
+  await button("生成视频").click();
+  const { customizationSpec: lastClip } = await selection.promise;
+  document.querySelector(".reelmark")?.remove();
+
+  const refreshContext = async (envelope: VideoCorvantaContextEnvelope) => ({
+    kind: "unchanged" as const,
+    result: { envelope, records: [], conflicts: [] },
+  });
+  const panel = open({ refreshContext }, { ...options, lastClip, resumes: true });
+  panel.updateContext({ context: envelopeFor("新品发布"), contextLoading: false });
+  await expect.element(field("标题")).toHaveValue("木禾咖啡");
+
+  panel.open({ ...options, initialIntent: "周年庆", lastClip });
+  panel.updateContext({ context: envelopeFor("周年庆"), contextLoading: false });
+  await expect.element(page.getByText("已选：标志落版")).toBeVisible();
+  await button("下一步：调整内容").click();
+  await expect.element(field("副标题")).toHaveValue("慢一点");
 });

@@ -16,10 +16,10 @@ import { customizationWorkbench, focusPendingCustomizationField } from "./custom
 import { generationBar } from "./customization/generation-bar.ts";
 import type { VideoReelmarkPanelElements } from "./elements.ts";
 import { checkReconfirmation } from "./envelope-edits.ts";
-import { PanelState, selectedStyle, type Workbench } from "./panel-state.ts";
-import { type VideoReelmarkGalleryCard, videoReelmarkPopularStyles } from "./panel-styles.ts";
+import { PanelState, resumesLastClip, selectedStyle, type Workbench } from "./panel-state.ts";
+import { schemaOf, type VideoReelmarkGalleryCard, videoReelmarkPopularStyles } from "./panel-styles.ts";
 import { stopPreviews, wireVideoReelmarkPreviewLoading } from "./previews.ts";
-import { confirmationBar } from "./selection/confirmation-bar.ts";
+import { confirmationBar, confirmSelection } from "./selection/confirmation-bar.ts";
 import { loadRecommendations } from "./selection/recommendations.ts";
 import { selectionView } from "./selection/selection-view.ts";
 import { iconButton, smallButton } from "./small-button.ts";
@@ -70,7 +70,7 @@ export function createVideoReelmarkPanelController(
 
   function head(): unknown {
     const clip = customization();
-    const isModified = clip && isClipCustomizationDraftModified(clip.draft, clip.style.editableSchema);
+    const isModified = clip && isClipCustomizationDraftModified(clip.draft, schemaOf(clip.style));
     function reset(): void {
       workbench.state.customizationAssist = undefined;
       editDraft(workbench, resetClipCustomizationDraft);
@@ -87,7 +87,10 @@ export function createVideoReelmarkPanelController(
 
   function drawBar(): void {
     const clip = customization();
-    render(clip ? generationBar(workbench, clip.draft) : confirmationBar(workbench), elements.confirmationBar);
+    render(
+      clip ? generationBar(workbench, clip.style, clip.draft) : confirmationBar(workbench),
+      elements.confirmationBar,
+    );
   }
 
   function draw(): void {
@@ -164,7 +167,9 @@ export function createVideoReelmarkPanelController(
       if (objective && (!state.intent.trim() || state.intent === previousObjective)) state.intent = objective.value;
       checkReconfirmation(state);
       draw();
-      if (hasLoaded && state.source === "task" && state.recommendationsAreDefault) void loadRecommendations(workbench);
+      if (!hasLoaded || state.source !== "task") return;
+      if (resumesLastClip(state)) void confirmSelection(workbench);
+      else if (state.recommendationsAreDefault) void loadRecommendations(workbench);
     },
   };
 }

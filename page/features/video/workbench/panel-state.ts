@@ -1,3 +1,4 @@
+import type { ClipCustomizationSpec } from "../../../../shared/video/clip-customization/spec.ts";
 import type { VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import type { ClipCustomizationDraft } from "../clip/draft.ts";
 import type { VideoCorvantaMergeResult } from "../context/conflicts.ts";
@@ -50,6 +51,8 @@ export class PanelState {
   query = "";
   queryDraft = "";
   readonly activeVariants = new Map<string, number>();
+  readonly lastClip: ClipCustomizationSpec | undefined;
+  readonly resumes: boolean;
   selectedKey: string | undefined;
   selectedFromGallery = false;
   pinnedKey: string | undefined;
@@ -60,6 +63,8 @@ export class PanelState {
   customizationAssist: CustomizationAssist | undefined;
   pendingCustomizationFocus: { fieldId: string; index: number } | undefined;
   focusedMarker: string | undefined;
+  /** The user is asked whether the samples that remain may go into the video. */
+  asksAboutSamples = false;
   generating = false;
   /** Why the last pick or generation failed. */
   failure = "";
@@ -73,6 +78,9 @@ export class PanelState {
     this.contextLoading = options.contextLoading ?? false;
     this.intent = options.initialIntent?.trim() ?? "";
     this.recommendations = videoReelmarkPopularStyles(cards);
+    this.lastClip = options.lastClip;
+    this.resumes = options.resumes ?? false;
+    this.selectedKey = findStyle(cards, options.lastClip?.styleKey)?.key;
   }
 }
 
@@ -91,6 +99,17 @@ export interface Workbench {
 
 export const selectedStyle = ({ state, cards }: Workbench): VideoReelmarkPanelStyle | undefined =>
   findStyle(cards, state.selectedKey) ?? state.recommendations.find(({ key }) => key === state.selectedKey);
+
+/** Not once the user has chosen another style, or has already gone on. */
+export const resumesLastClip = ({
+  resumes,
+  lastClip,
+  selectedKey,
+  intent,
+  refreshing,
+  preflight,
+}: PanelState): boolean =>
+  resumes && selectedKey === lastClip?.styleKey && intent.trim() !== "" && !refreshing && !preflight;
 
 export const hasConflicts = ({ refreshResult }: PanelState): boolean => Boolean(refreshResult?.conflicts.length);
 

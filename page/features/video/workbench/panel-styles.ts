@@ -3,6 +3,7 @@ import { VIDEO_REELMARK_DISPLAY_NAMES } from "../../../../shared/video/catalog/d
 import type { VideoReelmarkStyle } from "../../../../shared/video/catalog/style.ts";
 import type { ClipCustomizationSchema } from "../../../../shared/video/clip-customization/schema.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
+import { withSamplesIn } from "../clip/samples/samples.ts";
 import { videoReelmarkPosterUrl, videoReelmarkPreviewUrl } from "../posters.ts";
 
 const FOURTEEN_DAYS = 14 * 24 * 60 * 60 * 1000;
@@ -69,6 +70,10 @@ export function panelStyle(style: VideoReelmarkStyle): VideoReelmarkPanelStyle {
 /** A text of the style in the window's language. A model's explanation in `fit` is shown as it was written. */
 export const worded = (style: VideoReelmarkPanelStyle, text: keyof Wording): string =>
   (currentLanguage() === "en-US" && style.translations.get(style[text])) || style[text];
+
+/** What the user may edit in the style, with its samples in the window's language. */
+export const schemaOf = ({ editableSchema }: VideoReelmarkPanelStyle): ClipCustomizationSchema =>
+  withSamplesIn(currentLanguage(), editableSchema);
 
 export function videoReelmarkPanelCards(catalog: { styles: VideoReelmarkStyle[] }): VideoReelmarkGalleryCard[] {
   return [...Map.groupBy(catalog.styles, (style) => style.card.key)]

@@ -4,13 +4,14 @@ import type {
   ClipCustomizationSchema,
   ClipFieldSchemaOf,
 } from "../../../../../shared/video/clip-customization/schema.ts";
-import { isBound } from "../../../../../shared/video/context/envelope.ts";
-import { type ClipCustomizationDraft, createClipCustomizationDraft } from "../../clip/draft.ts";
+import type { ClipCustomizationDraft } from "../../clip/draft.ts";
+import { firstDraft } from "../../clip/first-draft.ts";
 import { freezeClipCustomizationSpec } from "../../clip/freeze-spec.ts";
 import { videoReelmarkCustomizationAssistError } from "../../clip/gates.ts";
-import { updateClipCustomizationField } from "../../clip/update-field.ts";
+import { remainingSamples } from "../../clip/samples/samples.ts";
 import { renewEvidence, syncDirectObjective } from "../envelope-edits.ts";
 import { type CustomizationAssist, selectedStyle, type Workbench } from "../panel-state.ts";
+import { schemaOf } from "../panel-styles.ts";
 
 export type DraftEdit = (draft: ClipCustomizationDraft, schema: ClipCustomizationSchema) => ClipCustomizationDraft;
 
@@ -21,15 +22,11 @@ export function beginCustomization(workbench: Workbench): void {
   if (style && state.intent.trim()) {
     // The user has just confirmed this style with the present context in view.
     renewEvidence(state);
-    const schema = style.editableSchema;
-    const logo = state.contextEnvelope?.attachments.find((held) => held.role === "logo" && isBound(held));
-    let draft = createClipCustomizationDraft(style.key, schema);
-    for (const { kind, fieldId } of schema.fields)
-      if (logo && kind === "logo") draft = updateClipCustomizationField(draft, schema, fieldId, logo.attachmentId);
-    state.customizationDraft = draft;
+    state.customizationDraft = firstDraft(style.key, schemaOf(style), state.contextEnvelope, state.lastClip);
     state.customizationAssist = undefined;
     state.refreshNotice = "";
     state.failure = "";
+    state.asksAboutSamples = false;
     state.preflight = true;
   }
   workbench.draw();
@@ -39,8 +36,9 @@ export function editDraft(workbench: Workbench, edit: DraftEdit): void {
   const { state } = workbench;
   const style = selectedStyle(workbench);
   if (!style || !state.customizationDraft) return;
-  state.customizationDraft = edit(state.customizationDraft, style.editableSchema);
+  state.customizationDraft = edit(state.customizationDraft, schemaOf(style));
   state.failure = "";
+  state.asksAboutSamples = false;
   workbench.draw();
 }
 
@@ -92,11 +90,17 @@ export async function generateSelection(workbench: Workbench): Promise<void> {
   const { source, intent, recommendationEvidence, customizationDraft: draft } = state;
   const style = selectedStyle(workbench);
   if (state.generating || !style || draft?.validation.state !== "valid") return;
+  if (!state.asksAboutSamples && remainingSamples(draft.fields, schemaOf(style)).length > 0) {
+    state.asksAboutSamples = true;
+    workbench.draw();
+    return;
+  }
+  state.asksAboutSamples = false;
   state.generating = true;
   state.failure = "";
   workbench.draw();
   try {
-    const customizationSpec = freezeClipCustomizationSpec(draft, style.editableSchema);
+    const customizationSpec = freezeClipCustomizationSpec(draft, schemaOf(style));
     await callbacks.onGenerate?.({ style, source, intent, customizationSpec, recommendationEvidence });
   } catch (error) {
     state.failure = messageOf(error);

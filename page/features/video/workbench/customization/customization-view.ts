@@ -1,10 +1,10 @@
-import { html } from "lit-html";
+import { html, nothing } from "lit-html";
 import type { ClipCustomizationSchema } from "../../../../../shared/video/clip-customization/schema.ts";
 import type { ClipTiming } from "../../../../../shared/video/clip-customization/spec.ts";
 import type { ClipCustomizationDraft } from "../../clip/draft.ts";
-import { contextStrip } from "../context-strip.ts";
+import { contextStrip, formatNote } from "../context-strip.ts";
 import type { Workbench } from "../panel-state.ts";
-import { type VideoReelmarkPanelStyle, worded } from "../panel-styles.ts";
+import { schemaOf, type VideoReelmarkPanelStyle, worded } from "../panel-styles.ts";
 import { preview } from "../previews.ts";
 import { customizationFieldMarkup } from "./field-editors.ts";
 import { schemaLabel, t } from "./texts.ts";
@@ -15,7 +15,7 @@ export function customizationWorkbench(
   draft: ClipCustomizationDraft,
 ): unknown {
   const { state } = workbench;
-  const schema = style.editableSchema;
+  const schema = schemaOf(style);
   function highlightMarker(event: Event): void {
     state.focusedMarker = (event.target as Element).closest<HTMLElement>("[data-marker]")?.dataset.marker;
     workbench.draw();
@@ -25,7 +25,7 @@ export function customizationWorkbench(
       ? html`<h4>${t(schema.support)}</h4>
           <p class="reelmark-note">${t(`${schema.support}Detail`)}</p>`
       : schema.fields.map((field, index) => customizationFieldMarkup(workbench, field, draft.fields[index]));
-  return html`${contextStrip(workbench)}
+  return html`${contextStrip(workbench)} ${formatNote(state, style)}
     <div class="reelmark-customization" data-editor-family=${schema.editorFamily ?? "read_only"}>
       <section class="reelmark-stage" aria-label=${t("shotPreview")}>
         <h3>${worded(style, "name")}</h3>
@@ -42,6 +42,7 @@ export function customizationWorkbench(
         <p class="reelmark-note">${t("sampleShown")}</p>
       </section>
       <section class="reelmark-editors" aria-label=${t("adjust")} @focusin=${highlightMarker}>
+        ${draft.styleKey === state.lastClip?.styleKey ? html`<p class="reelmark-note">${t("lastClip")}</p>` : nothing}
         ${editors}
         <p class="reelmark-note">${templateDurationLabel(schema.timing)}</p>
       </section>

@@ -4,7 +4,9 @@ import { live } from "lit-html/directives/live.js";
 import type { PictureRole } from "../../../../../shared/video/attachment-roles.ts";
 import type { ClipFieldSchema, ClipFieldSchemaOf } from "../../../../../shared/video/clip-customization/schema.ts";
 import type { ClipCustomizationField } from "../../../../../shared/video/clip-customization/spec.ts";
+import { charactersWithRoom, isTooLong } from "../../../../../shared/video/clip-customization/text-room.ts";
 import { icon } from "../../../../controls/icon.ts";
+import { samplesOf } from "../../clip/samples/samples.ts";
 import { updateClipCustomizationColor, updateClipCustomizationField } from "../../clip/update-field.ts";
 import { updateClipCustomizationMediaSlot } from "../../clip/update-rows.ts";
 import type { Workbench } from "../panel-state.ts";
@@ -24,7 +26,7 @@ export function customizationFieldMarkup(
   if (field?.fieldId !== schema.fieldId) return nothing;
   const counter =
     schema.kind === "text" && field.kind === "text"
-      ? html`<small>${field.value.length}${schema.maxCharacters === null ? "" : ` / ${schema.maxCharacters}`}</small>`
+      ? html`<small>${[field.value.length, charactersWithRoom(field.value, schema) ?? []].flat().join(" / ")}</small>`
       : nothing;
   return html`<div class="reelmark-field" role="group" aria-label=${schemaLabel(schema.label)} data-marker=${schema.fieldId}>
     <h4>${schemaLabel(schema.label)} ${counter}</h4>
@@ -35,7 +37,12 @@ export function customizationFieldMarkup(
 function editor(workbench: Workbench, schema: ClipFieldSchema, field: ClipCustomizationField): unknown {
   const { fieldId } = schema;
   if (schema.kind === "text" && field.kind === "text")
-    return textInput(schemaLabel(schema.label), field.value, schema, (text) => setTexts(workbench, fieldId, text));
+    return textInput(
+      schemaLabel(schema.label),
+      field.value,
+      { ...schema, isSample: samplesOf(schema).has(field.value) },
+      (text) => setTexts(workbench, fieldId, text),
+    );
   if (schema.kind === "text_list" && field.kind === "text_list") return listEditor(workbench, schema, field.value);
   if (schema.kind === "color" && field.kind === "color") return swatches(workbench, schema, field.value);
   if (schema.kind === "object_rows" && field.kind === "object_rows") return objectRows(workbench, schema, field);
@@ -69,11 +76,13 @@ function setTexts(workbench: Workbench, fieldId: string, value: string | string[
 
 function listEditor(workbench: Workbench, schema: ClipFieldSchemaOf<"text_list">, items: string[]): unknown {
   const { state, callbacks } = workbench;
-  const { fieldId, minItems, maxItems, maxCharacters } = schema;
+  const { fieldId, minItems, maxItems, maxCharacters, room } = schema;
+  const samples = samplesOf(schema);
   const assist = state.customizationAssist?.fieldId === fieldId ? state.customizationAssist : undefined;
   const isAsking = assist !== undefined && !assist.values && !assist.error;
-  const isTooLong =
-    items.length > (maxItems ?? Infinity) || items.some((item) => item.length > (maxCharacters ?? Infinity));
+  const tooLong = items.filter((item) => isTooLong(item, schema));
+  const needsShortening = items.length > (maxItems ?? Infinity) || tooLong.length > 0;
+  const limit = charactersWithRoom(tooLong, schema);
   function reshape(next: string[], index: number): void {
     state.pendingCustomizationFocus = { fieldId, index };
     setTexts(workbench, fieldId, next);
@@ -82,7 +91,7 @@ function listEditor(workbench: Workbench, schema: ClipFieldSchemaOf<"text_list">
     const label = `${schemaLabel(schema.label)} ${index + 1}`;
     const remove = () => reshape(items.toSpliced(index, 1), Math.max(0, index - 1));
     return html`<div class="reelmark-row">
-      ${textInput(label, item, { required: false, maxCharacters }, (text) => setTexts(workbench, fieldId, items.with(index, text)))}
+      ${textInput(label, item, { required: false, maxCharacters, room, isSample: samples.has(item) }, (text) => setTexts(workbench, fieldId, items.with(index, text)))}
       ${items.length > (minItems ?? 0) ? iconButton("x", t("remove", { name: label }), remove) : nothing}
     </div>`;
   };
@@ -96,11 +105,15 @@ function listEditor(workbench: Workbench, schema: ClipFieldSchemaOf<"text_list">
     <div class="reelmark-row">
       ${items.length < (maxItems ?? Infinity) ? smallButton(t("addItem"), () => reshape([...items, ""], items.length)) : nothing}
       ${
-        isTooLong && callbacks.requestCustomizationAssist
-          ? smallButton(t(isAsking ? "shortening" : "shorten"), () => requestAssist(workbench, schema, items), isAsking)
+        needsShortening && callbacks.requestCustomizationAssist
+          ? smallButton(
+              t(isAsking ? "shortening" : "shorten"),
+              () => requestAssist(workbench, { ...schema, maxCharacters: limit }, items),
+              isAsking,
+            )
           : nothing
       }
-      ${isTooLong && maxCharacters ? html`<small>${t("itemLimit", { count: maxCharacters })}</small>` : nothing}
+      ${tooLong.length > 0 && limit ? html`<small>${t("itemLimit", { count: limit })}</small>` : nothing}
     </div>
     ${assist?.error ? html`<p class="reelmark-problem" role="status">${assist.error}</p>` : nothing}
     ${assist?.values ? suggestion(assist.values) : nothing}`;

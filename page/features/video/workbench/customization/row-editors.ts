@@ -4,6 +4,7 @@ import { live } from "lit-html/directives/live.js";
 import type { ClipFieldSchemaOf } from "../../../../../shared/video/clip-customization/schema.ts";
 import type { ClipFieldOf } from "../../../../../shared/video/clip-customization/spec.ts";
 import { selectControl } from "../../../../controls/choice.ts";
+import { dataText, samplesOf } from "../../clip/samples/samples.ts";
 import {
   updateClipCustomizationDataRow,
   updateClipCustomizationObjectRowCell,
@@ -30,17 +31,23 @@ function alignedRows<Rules extends { rowId: string; label: string }, Row extends
 
 export function objectRows(
   workbench: Workbench,
-  { fieldId, rows }: ClipFieldSchemaOf<"object_rows">,
+  schema: ClipFieldSchemaOf<"object_rows">,
   field: ClipFieldOf<"object_rows">,
 ): unknown {
+  const { fieldId, rows } = schema;
+  const samples = samplesOf(schema);
   return alignedRows(rows, field.value, ({ rowId, cells }, row, label) =>
     cells.map((cell, index) => {
       const held = row.cells[index];
       if (held?.cellId !== cell.cellId) return nothing;
-      return textInput(`${label} · ${schemaLabel(cell.label)}`, held.value, cell, (text) =>
-        editDraft(workbench, (draft, schema) =>
-          updateClipCustomizationObjectRowCell(draft, schema, fieldId, rowId, cell.cellId, text),
-        ),
+      return textInput(
+        `${label} · ${schemaLabel(cell.label)}`,
+        held.value,
+        { ...cell, isSample: samples.has(held.value) },
+        (text) =>
+          editDraft(workbench, (draft, schema) =>
+            updateClipCustomizationObjectRowCell(draft, schema, fieldId, rowId, cell.cellId, text),
+          ),
       );
     }),
   );
@@ -48,9 +55,11 @@ export function objectRows(
 
 export function dataRows(
   workbench: Workbench,
-  { fieldId, rows }: ClipFieldSchemaOf<"data_rows">,
+  schema: ClipFieldSchemaOf<"data_rows">,
   field: ClipFieldOf<"data_rows">,
 ): unknown {
+  const { fieldId, rows } = schema;
+  const samples = samplesOf(schema);
   return alignedRows(rows, field.value, ({ rowId, minValue, maxValue, color }, row, name) => {
     const change = (patch: Partial<typeof row>) =>
       editDraft(workbench, (draft, schema) =>
@@ -66,7 +75,7 @@ export function dataRows(
       input.valueAsNumber = row.value;
       input.select();
     }
-    return html`${textInput(t("nameOf", { name }), row.label, { required: true, maxCharacters: null }, (label) => change({ label }))}
+    return html`${textInput(t("nameOf", { name }), row.label, { required: true, maxCharacters: null, isSample: samples.has(dataText(row)) }, (label) => change({ label }))}
       <input
         type="number"
         class="input"
@@ -84,10 +93,12 @@ export function dataRows(
 
 export function tokenRows(
   workbench: Workbench,
-  { fieldId, rows }: ClipFieldSchemaOf<"token_rows">,
+  schema: ClipFieldSchemaOf<"token_rows">,
   field: ClipFieldOf<"token_rows">,
 ): unknown {
-  return alignedRows(rows, field.value, ({ rowId, allowedKinds, maxCharacters }, row, name) => {
+  const { fieldId, rows } = schema;
+  const samples = samplesOf(schema);
+  return alignedRows(rows, field.value, ({ rowId, allowedKinds, maxCharacters, room }, row, name) => {
     const change = (patch: Partial<typeof row>) =>
       editDraft(workbench, (draft, schema) =>
         updateClipCustomizationTokenRow(draft, schema, fieldId, rowId, { ...row, ...patch }),
@@ -99,7 +110,12 @@ export function tokenRows(
         options: allowedKinds.map((value) => ({ value, label: tokenKindLabel(value) })),
         choose: (kind) => change({ kind }),
       }),
-      textInput(t("contentOf", { name }), row.value, { required: true, maxCharacters }, (value) => change({ value })),
+      textInput(
+        t("contentOf", { name }),
+        row.value,
+        { required: true, maxCharacters, room, isSample: samples.has(row.value) },
+        (value) => change({ value }),
+      ),
     ];
   });
 }

@@ -1,22 +1,24 @@
-import { html, type TemplateResult } from "lit-html";
+import { html } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { isTooLong, type TextBound } from "../../../../../shared/video/clip-customization/text-room.ts";
 import { enteredText } from "../panel-state.ts";
 import { refusedText } from "./text-problems.ts";
+import { t } from "./texts.ts";
 
-interface TextRules {
+interface TextRules extends TextBound {
   required: boolean;
-  maxCharacters: number | null;
+  /** The text is still the template's. */
+  isSample?: boolean | undefined;
 }
 
 export function textInput(
   label: string,
   value: string,
-  { required, maxCharacters }: TextRules,
+  { required, isSample, ...bound }: TextRules,
   change: (text: string) => void,
-): TemplateResult {
-  const isInvalid =
-    (required && !value.trim()) || value.length > (maxCharacters ?? Infinity) || refusedText(value) !== undefined;
-  return html`<input
+): unknown {
+  const isInvalid = (required && !value.trim()) || isTooLong(value, bound) || refusedText(value) !== undefined;
+  const input = html`<input
     class="input"
     autocomplete="off"
     aria-label=${label}
@@ -24,4 +26,6 @@ export function textInput(
     .value=${live(value)}
     @input=${(event: Event) => change(enteredText(event))}
   />`;
+  // Always both, so that the input keeps its focus when the first key ends the sample.
+  return html`<label class="reelmark-text">${input}<small ?hidden=${!isSample}>${t("sample")}</small></label>`;
 }

@@ -7,6 +7,18 @@ export const t = defineTexts({
     "zh-CN": "预览展示的是样片，你的内容会在生成时替换进去。",
     "en-US": "The preview shows the sample. Your content goes in when the video is made.",
   },
+  sample: { "zh-CN": "样例", "en-US": "Sample" },
+  samplesRemain: {
+    "zh-CN": "还有样例文字：{samples}。要原样放进视频吗？",
+    "en-US": "Still sample text: {samples}. Put it into the video as it is?",
+  },
+  moreSamples: { "zh-CN": "等 {count} 处", "en-US": "and {count} more" },
+  replaceSamples: { "zh-CN": "去修改", "en-US": "Change it" },
+  keepSamples: { "zh-CN": "照样生成", "en-US": "Make it anyway" },
+  lastClip: {
+    "zh-CN": "这是此任务上一支视频的内容，改好即可再次生成。",
+    "en-US": "This is what the task's last video was made of. Change it and make the video again.",
+  },
   fixed: { "zh-CN": "按原样片生成", "en-US": "Made like the sample" },
   fixedDetail: { "zh-CN": "这个镜头没有可替换的文字或 Logo。", "en-US": "This shot has no text or logo to replace." },
   insufficient: { "zh-CN": "暂无可调整内容", "en-US": "Nothing to adjust yet" },

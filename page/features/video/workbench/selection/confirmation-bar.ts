@@ -40,7 +40,7 @@ export function confirmationBar(workbench: Workbench): unknown {
     </button>`;
 }
 
-async function confirmSelection(workbench: Workbench): Promise<void> {
+export async function confirmSelection(workbench: Workbench): Promise<void> {
   const { state, callbacks } = workbench;
   syncDirectObjective(workbench);
   if (state.source === "direct" || !state.contextEnvelope || !callbacks.refreshContext)

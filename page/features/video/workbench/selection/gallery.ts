@@ -5,6 +5,7 @@ import { motionFamilies } from "../../../../../shared/video/catalog/families.ts"
 import { filterChip } from "../../../../controls/content/badges.ts";
 import { emptyState } from "../../../../controls/content/empty-state.ts";
 import { currentLanguage } from "../../../../texts/texts.ts";
+import { synonyms } from "../../recommend/word-tables.ts";
 import { enteredText, type PanelState, type Workbench } from "../panel-state.ts";
 import { type VideoReelmarkGalleryCard, type VideoReelmarkPanelStyle, worded } from "../panel-styles.ts";
 import { t } from "../texts.ts";
@@ -60,12 +61,13 @@ export function gallery(workbench: Workbench): unknown {
 }
 
 function matches(style: VideoReelmarkPanelStyle, query: string): boolean {
-  const texts = [style.key, style.name, style.description, ...style.tags];
-  const text = [...texts, worded(style, "name"), worded(style, "description")].join(" ").toLowerCase();
+  const texts = [style.key, style.name, style.description, style.fit, ...style.tags];
+  const shown = (["name", "description", "fit"] as const).map((part) => worded(style, part));
+  const text = [...texts, ...shown].join(" ").toLowerCase();
   return query
     .toLowerCase()
     .split(/\s+/)
-    .every((word) => text.includes(word));
+    .every((word) => (synonyms.get(word) ?? [word]).some((meant) => text.includes(meant)));
 }
 
 function activeVariant(state: PanelState, { id, variants }: VideoReelmarkGalleryCard): VideoReelmarkPanelStyle {

@@ -2,8 +2,9 @@ import { html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { LIMITS } from "../../../../../shared/video/context/envelope.ts";
 import { icon } from "../../../../controls/icon.ts";
-import { contextStrip } from "../context-strip.ts";
+import { contextStrip, formatNote } from "../context-strip.ts";
 import { ensureDirectObjective } from "../envelope-edits.ts";
+import { formatAnswer } from "../format-answer.ts";
 import { enteredText, type Workbench } from "../panel-state.ts";
 import { worded } from "../panel-styles.ts";
 import { t } from "../texts.ts";
@@ -19,8 +20,11 @@ export function selectionView(workbench: Workbench): unknown {
     void loadRecommendations(workbench);
   }
   function type(event: Event): void {
+    const answer = formatAnswer(state);
     state.intent = enteredText(event);
-    workbench.drawBar();
+    // The gallery needn't be drawn for every key.
+    if (formatAnswer(state) === answer) workbench.drawBar();
+    else workbench.draw();
   }
   const heading = state.recommendationsAreDefault ? "popular" : "recommended";
   const status = state.loading ? t("recommending") : state.recommendationError;
@@ -39,6 +43,7 @@ export function selectionView(workbench: Workbench): unknown {
         ${icon("sparkles")}${t(state.recommendationsAreDefault ? "recommend" : "anotherBatch")}
       </button>
     </form>
+    ${formatNote(state)}
     ${contextStrip(workbench)}
     <section class="reelmark-recommendations" aria-label=${t(heading)} aria-busy=${state.loading}>
       <header>

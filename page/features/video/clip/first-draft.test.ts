@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+import { attachment, chatOf } from "../../../../dev/video/selection.fixture.ts";
+import { findVideoReelmarkStyle } from "../../../../shared/video/catalog/catalog.ts";
+import type { ClipCustomizationField } from "../../../../shared/video/clip-customization/spec.ts";
+import { collectTaskVideoCorvantaContext } from "../context/collect-task.ts";
+import { firstDraft } from "./first-draft.ts";
+import { freezeClipCustomizationSpec } from "./freeze-spec.ts";
+import { remainingSamples, withSamplesIn } from "./samples/samples.ts";
+import { updateClipCustomizationField } from "./update-field.ts";
+
+const { key, editableSchema } = findVideoReelmarkStyle("logo-shrink-wordmark-lockup")!;
+const schema = withSamplesIn("zh-CN", editableSchema);
+const envelopeOf = (wish: string, logo?: string, chat: string[] = []) =>
+  collectTaskVideoCorvantaContext(chatOf(...chat), `/clip-corvanta ${wish}`, logo ? [attachment(logo)] : []).envelope;
+const textsOf = (fields: ClipCustomizationField[]) =>
+  fields.flatMap((field) => (field.kind === "text" ? field.value : []));
+
+test.each<[wish: string, logo: string | undefined, texts: string[], chat?: string[]]>([
+  ["为「桂屿茶事」的新品冷泡乌龙做一个片头，口号是“一口入秋”", "guiyu-logo.png", ["桂屿茶事", "一口入秋"]],
+  ["给木禾咖啡的新品桂花冷萃做片头", undefined, ["木禾咖啡", "桂花冷萃"]],
+  ["做一个片头", "木禾-logo-白.png", ["木禾咖啡"], ["我们是木禾咖啡，下周开业", "好的"]],
+  ["木禾咖啡开业宣传片，10 秒", "muhe_logo.png", ["木禾咖啡"]],
+  ["标题写“秋天的第一杯”，给木禾做个短片", undefined, ["秋天的第一杯", "木禾"]],
+  [
+    "Make an opener for Larkfield's new Osmanthus Cold Brew. Tagline: Autumn in a glass.",
+    undefined,
+    ["Larkfield", "Autumn in a glass"],
+  ],
+  ["introduce Osmanthus Cold Brew", "larkfield-logo_v2@2x.png", ["Osmanthus Cold Brew", "Larkfield"]],
+  ["make a short intro for our company", "logo.png", []],
+  ["为我们的新品发布会做一段片头", undefined, []],
+  ["展示今年的营收增长", undefined, []],
+])("%s (%s) begins with %j, and the rest is known for a sample", (wish, logo, texts, chat) => {
+  const { fields } = firstDraft(key, schema, envelopeOf(wish, logo, chat));
+  const samples = ["北风工坊", "让好想法发生"].slice(texts.length);
+  expect(textsOf(fields)).toEqual([...texts, ...samples]);
+  expect(remainingSamples(fields, schema)).toEqual(samples);
+  expect(fields).toContainEqual(
+    expect.objectContaining({ kind: "logo", attachmentId: logo ? attachment(logo).id : null }),
+  );
+});
+
+test("the last video's content comes back, without a picture that is no longer at hand", () => {
+  const envelope = envelopeOf("做一个片头", "logo.png");
+  const edited = updateClipCustomizationField(firstDraft(key, schema, envelope), schema, "title", "木禾");
+  const last = freezeClipCustomizationSpec(edited, schema);
+  expect(firstDraft(key, schema, envelope, last)).toEqual(edited);
+  const without = firstDraft(key, schema, envelopeOf("做一个片头"), last);
+  expect(without.fields).toMatchObject([{ value: "木禾" }, {}, { attachmentId: null }, {}]);
+});

@@ -1,0 +1,43 @@
+import type { ClipCustomizationSchema } from "../../../../shared/video/clip-customization/schema.ts";
+import type {
+  ClipCustomizationField,
+  ClipCustomizationSpec,
+} from "../../../../shared/video/clip-customization/spec.ts";
+import { isBound, type VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
+import { type ClipCustomizationDraft, createClipCustomizationDraft, replaceField } from "./draft.ts";
+import { withFirstValues } from "./first-values.ts";
+import { updateClipCustomizationField } from "./update-field.ts";
+
+/** The content with which the user begins: that of the thread's last video in this style, or what the context says. */
+export function firstDraft(
+  styleKey: string,
+  schema: ClipCustomizationSchema,
+  envelope: VideoCorvantaContextEnvelope | undefined,
+  last?: ClipCustomizationSpec,
+): ClipCustomizationDraft {
+  const materials = (envelope?.attachments ?? []).filter(isBound);
+  const fresh = createClipCustomizationDraft(styleKey, schema);
+  if (last?.styleKey === styleKey) {
+    const held = new Set(materials.map(({ attachmentId }) => attachmentId));
+    const restored = last.fields.reduce(
+      (draft, field) => replaceField(draft, schema, withHeldPictures(field, held)),
+      fresh,
+    );
+    // A style may have changed since.
+    if (restored.validation.state === "valid") return restored;
+  }
+  const logo = materials.find(({ role }) => role === "logo");
+  const withLogo = schema.fields.reduce(
+    (draft, { kind, fieldId }) =>
+      logo && kind === "logo" ? updateClipCustomizationField(draft, schema, fieldId, logo.attachmentId) : draft,
+    fresh,
+  );
+  return withFirstValues(withLogo, schema, envelope);
+}
+
+function withHeldPictures(field: ClipCustomizationField, held: ReadonlySet<string>): ClipCustomizationField {
+  const ifHeld = (attachmentId: string | null) => (attachmentId && held.has(attachmentId) ? attachmentId : null);
+  if (field.kind === "logo") return { ...field, attachmentId: ifHeld(field.attachmentId) };
+  if (field.kind !== "media_slots") return field;
+  return { ...field, value: field.value.map((slot) => ({ ...slot, attachmentId: ifHeld(slot.attachmentId) })) };
+}

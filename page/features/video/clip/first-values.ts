@@ -1,0 +1,111 @@
+// The first texts of a clip: what the chat, the wish and the logo's file name already say.
+import type { ClipCustomizationSchema } from "../../../../shared/video/clip-customization/schema.ts";
+import { isBound, itemsOf, type VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
+import type { ClipCustomizationDraft } from "./draft.ts";
+import { updateClipCustomizationField } from "./update-field.ts";
+
+const QUOTED = `[「『“"《](?<name>[^「」『』“”"《》]{1,40})[」』”"》]`;
+const unquoted = (most: number) =>
+  String.raw`(?<name>[^\s，。！？；、,.!?;:：「『“"《][^，。！？；、,!?;\n「『“"《]{1,${most}}?)(?=[，。！？；、,.!?;\n]|$)`;
+const rule = (...parts: string[]) => new RegExp(parts.join(""), "giu");
+
+const HEADLINE = "(?:标题|片名|大字|headline|title|text|saying|says?|写上?)";
+const SLOGAN = "(?:口号|标语|广告语|副标题|slogan|tagline|motto|claim|subtitle)";
+const COMPANY = "(?:公司|品牌|店铺?|工作室|团队|企业|company|brand|shop|store|café|cafe|studio|startup|firm)";
+const CLIP = "(?:宣传片|片头|片尾|短片|短视频|广告片?|开场|视频|动画|opener|intro|outro|trailer|teaser|clip|video)";
+const IS = "(?:的?名[字称]?)?(?:叫做?|名为|是|为|：|:| is called| called| named| name is| is|'s name is)";
+
+const slogans = [rule(SLOGAN, '[^「『“"《，。,.]{0,10}', QUOTED), rule(SLOGAN, "(?:是|为|：|:| is)\\s*", unquoted(30))];
+
+/** The first rule that finds a name wins the title, and the next other name the subtitle. */
+const names = [
+  rule(HEADLINE, '[^「『“"《，。,.]{0,6}', QUOTED),
+  rule(COMPANY, '[^「『“"《，。,.]{0,8}', QUOTED),
+  rule(QUOTED),
+  rule(`(?:${COMPANY}|我们)`, IS, "\\s*", unquoted(24)),
+  // "为木禾咖啡的新品桂花冷萃做片头"
+  /(?:为|给|帮|替)\s*(?<name>[^，。；、,;的「『“"《]{2,24}?)(?:的(?:新品|新产品|产品|新款)?(?<other>[^，。；、,;的「『“"《]{2,24}?))?\s*(?:做|制作|拍|写|设计|生成|剪|来|出)/gu,
+  rule('(?:介绍|宣传|推广|展示|关于)\\s*(?<name>[^，。；、,;的「『“"《]{2,16})'),
+  rule(CLIP, "\\s*(?:：|:)\\s*", unquoted(24)),
+  rule('(?<![^，。；、,;])(?<name>[^，。；、,;的\\s「『“"《]{2,12}?)(?:的|新品|开业|周年庆?|品牌|产品|官方)*', CLIP),
+  // "An opener for Larkfield's Osmanthus Cold Brew"
+  /(?<![\w'’.-])(?<name>\p{Lu}[\p{L}\d&-]*(?:\s+(?:(?:&|and|of)\s+)?\p{Lu}[\p{L}\d&-]*)*)/gu,
+];
+
+/** Words that begin such a match without naming anybody. */
+const NO_NAMES =
+  /^(?:(?:an?|the|our|my|we|i|it|this|these|in|on|at|for|to|with|by|and|or|please|can|could|hi|hello|let|make|create|build|design|produce|render|generate|animate|introduce|introducing|present|announce|launch|launching|show|use|using|put|add|give|write|say|tell|opener|intro|logo|video|clip|film|animation|mp4|png|jpe?g|svg|ai|ceo|ppt|brand|company|product|team|new|slogan|tagline|title|subtitle|english|chinese)(?:\s+|$))+/i;
+const GENERIC =
+  /^(?:我们?.*|你们?|他们?|[做帮请拍用把给为在].*|制作.*|生成.*|新.{0,3}|大家|客户|老板|公司|团队|品牌|产品|新品|自己|这[个支段家]?.*|一[个支段家款].*|发布会?|[今去明本上下最近].{0,2}[年月周天日期近]|上市|上线|推广|宣传|介绍)$/;
+
+function foundIn(texts: string[], rules: RegExp[]): string[] {
+  const found = rules.flatMap((one) =>
+    texts.flatMap((text) => Array.from(text.matchAll(one), ({ groups }) => [groups?.name, groups?.other])).flat(),
+  );
+  return found.flatMap((name = "") => {
+    const plain = name
+      .trim()
+      .replace(NO_NAMES, "")
+      .replace(/[.\s-]+$/, "");
+    return plain.length < 2 || GENERIC.test(plain) ? [] : plain;
+  });
+}
+
+/** "larkfield-logo_v2@2x.png" names Larkfield. */
+function nameOfLogo(file: string): string {
+  const words = file
+    .replace(/\.\w+$/, "")
+    .split(/[\s_.@()-]+|(?=logo)|(?<=logo)|(?<=标志|商标)|(?=标志|商标)/i)
+    .filter(
+      (word) =>
+        !/^(?:logo|标志|商标|图标|透明|[白黑]色?|v?\d.*|\d*x|final|new|copy|副本|white|black|dark|light|colou?r|rgb|transparent|icon|mark|brand|company|our|my|the)?$/i.test(
+          word,
+        ),
+    );
+  return words.map((word) => word.replace(/^[a-z]/, (letter) => letter.toUpperCase())).join(" ");
+}
+
+const isChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);
+
+/** What the title and the subtitle can say; each the best guess first. */
+export function wordsIn(envelope: VideoCorvantaContextEnvelope | undefined): { title: string[]; subtitle: string[] } {
+  if (!envelope) return { title: [], subtitle: [] };
+  const said = itemsOf(envelope).filter(({ status }) => status === "active");
+  const texts = [envelope.objective, ...said].flatMap((item) => item?.value ?? []);
+  const slogan = foundIn(texts, slogans);
+  const logos = envelope.attachments.filter((held) => held.role === "logo" && isBound(held));
+  const title: string[] = [];
+  function add(name: string): void {
+    const isPartOf = (other: string) => other.toLowerCase().includes(name.toLowerCase());
+    if (name && !slogan.some(isPartOf) && !title.some(isPartOf)) title.push(name);
+  }
+  for (const name of foundIn(texts, names)) add(name);
+  for (const { displayName } of logos) {
+    const name = nameOfLogo(displayName);
+    // Beside a Chinese name, the file's is usually the same in Latin letters.
+    if (title.length === 0 || isChinese(name) === isChinese(title[0]!)) add(name);
+  }
+  return { title, subtitle: [...slogan, ...title.slice(1)] };
+}
+
+/** Leaves a sample where nothing is known or nothing fits, and figures, which a name can't replace. */
+export function withFirstValues(
+  draft: ClipCustomizationDraft,
+  schema: ClipCustomizationSchema,
+  envelope: VideoCorvantaContextEnvelope | undefined,
+): ClipCustomizationDraft {
+  const words = wordsIn(envelope);
+  let filled = draft;
+  for (const fieldId of ["title", "subtitle"] as const) {
+    const field = schema.fields.find((one) => one.fieldId === fieldId);
+    if (field?.kind !== "text" || /\d/.test(field.sampleValue)) continue;
+    const taken = filled.fields.flatMap((one) => (one.kind === "text" ? one.value : []));
+    for (const value of words[fieldId].filter((word) => !taken.includes(word))) {
+      const next = updateClipCustomizationField(filled, schema, fieldId, value);
+      if (next.validation.issueCodes.includes("text_too_long")) continue;
+      filled = next;
+      break;
+    }
+  }
+  return filled;
+}
