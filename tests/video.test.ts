@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import sharp from "sharp";
@@ -56,9 +56,10 @@ async function chooseStyle(key: string): Promise<void> {
 }
 
 /** Without a scene, the practice partner passes on the style's own. */
-async function generateAndSend(compositionSource?: string): Promise<void> {
+async function generateAndSend({ keepsSamples = false, compositionSource = "" } = {}): Promise<void> {
   // The button waits for the runtime, which the first use packs.
   await button("生成视频").click({ timeout: RENDER_MS });
+  if (keepsSamples) await button("照样生成").click();
   await page.locator("#composer-input:focus", { hasText: "样式生成动画" }).waitFor();
   if (compositionSource)
     walk.gateway.scriptReplies({ toolCalls: [{ name: "video_corvanta_render", input: { compositionSource } }] });
@@ -74,6 +75,14 @@ async function play(): Promise<number[]> {
     await new Promise((advanced) => video.addEventListener("timeupdate", advanced));
     return [video.videoWidth, video.videoHeight, Math.round(video.duration * 30)];
   });
+}
+
+/** What the model was told of the last confirmed video. */
+function promptOfRender(): string {
+  const prompts = walk.gateway.modelRequests
+    .at(-1)!
+    .turns.flatMap((turn) => (turn.kind === "message" ? turn.text : []));
+  return prompts.findLast((text) => text.startsWith("/clip-corvanta\nrender"))!;
 }
 
 function renderFolderIn(workspace: string): string {
@@ -114,6 +123,38 @@ test("a style is chosen and filled in, and its video plays in the thread", { tim
   );
 });
 
+test("a logo and a wish in words give an invented company's clip at the first try, and a second one begins with it", {
+  timeout: RENDER_MS,
+}, async () => {
+  const workspace = await openLinkedFolder("木禾咖啡");
+  await player().waitFor({ state: "detached" });
+  copyFileSync(picture, join(workspace, "muhe-logo.png"));
+  await send(page, "/clip-corvanta 用 @muhe-logo.png 给木禾咖啡的新品桂花冷萃做一个片头，竖屏");
+  await panel().getByText("1 个素材").waitFor();
+  await panel()
+    .getByText(/做不到：竖屏。/)
+    .waitFor();
+  await chooseStyle("logo-shrink-wordmark-lockup");
+  await panel().locator(".reelmark-editors").getByText("muhe-logo.png").waitFor();
+  await generateAndSend();
+
+  await play();
+  const folder = renderFolderIn(workspace);
+  expect(showsPicture(folder)).toBe(true);
+  const texts = readFileSync(join(folder, "project", "props.json"), "utf8");
+  expect(texts).toMatch(/木禾咖啡.*桂花冷萃/);
+  expect(texts).not.toMatch(/Northwind|北风工坊|让好想法发生/);
+  expect(promptOfRender()).not.toContain("Sample texts");
+
+  await send(page, "/clip-corvanta");
+  // The first Enter took the skill from the list.
+  await page.keyboard.press("Enter");
+  const editors = panel().locator(".reelmark-editors input.input");
+  await expect.poll(() => editors.first().inputValue()).toBe("木禾咖啡");
+  expect(await editors.nth(1).inputValue()).toBe("桂花冷萃");
+  await panel().locator(".reelmark-editors").getByText("muhe-logo.png").waitFor();
+});
+
 test("the video is still there after a restart", async () => {
   await application.quit();
   application = await walk.start();
@@ -138,16 +179,15 @@ test("a long chat with paths, a pasted picture and a PDF gets its render, and a 
   await send(page, "/clip-corvanta 按 /Users/lin/素材/方案.md 做一支团队短片");
   await panel().getByText("2 个素材").waitFor();
   await chooseStyle("mosaic-reframe");
-  await generateAndSend("export const Scene = ({ clipCustomization }) => clipCustomization.no.such;");
+  await generateAndSend({
+    keepsSamples: true,
+    compositionSource: "export const Scene = ({ clipCustomization }) => clipCustomization.no.such;",
+  });
 
   await page.locator(".block-callout", { hasText: "场景在绘制时出错" }).waitFor({ timeout: RENDER_MS });
-  expect(readdirSync(join(renderFolderIn(workspace), "project"), { recursive: true }).join()).toMatch(
-    /asset-001-image\.png/,
-  );
-  const prompts = walk.gateway.modelRequests
-    .at(-1)!
-    .turns.flatMap((turn) => (turn.kind === "message" ? turn.text : []));
-  const confirmed = prompts.findLast((text) => text.startsWith("/clip-corvanta\nrender"));
+  expect(readdirSync(workspace)).toEqual([]);
+  const confirmed = promptOfRender();
+  expect(confirmed).toContain("asset-001-image");
   expect(confirmed).toContain("Objective: 按 方案.md 做一支团队短片");
   expect(confirmed).not.toMatch(/\/Users\/|C:\\|brief\.pdf/);
 });
