@@ -3,7 +3,7 @@ import { hash } from "node:crypto";
 import type { ToolContinuation, ToolLoopResumeState } from "../../../shared/agent/tool-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
-import { maxNoProgressInformationalToolRounds, maxWaitingRounds } from "./limits.ts";
+import { maxNoProgressInformationalToolRounds, maxRepeatedCommandRounds, maxWaitingRounds } from "./limits.ts";
 
 type Members =
   | "consecutiveNoProgressToolRounds"
@@ -29,7 +29,7 @@ const mostRemembered = 12;
 
 /**
  * What changes with a round, which is new unless one of the last had the same calls with the same results.
- * While programs run, any look may be a wait for them, and a command may ask for what runs elsewhere.
+ * While programs run, any look may be a wait for them.
  */
 export function progressAfter(
   before: Progress,
@@ -47,12 +47,16 @@ export function progressAfter(
     };
   }
   const repeated = before.consecutiveNoProgressToolRounds + 1;
-  const mayWait = commandPrograms.size > 0 || round.previousToolCalls.some(({ name }) => name === "run_command");
+  const commands = round.previousToolCalls.filter(({ name }) => name === "run_command");
+  const waits = commandPrograms.size > 0 || commands.some(({ input }) => pause.test(String(input.command)));
+  const most = commands.length > 0 ? maxRepeatedCommandRounds : maxNoProgressInformationalToolRounds;
   return {
     consecutiveNoProgressToolRounds: repeated,
-    noProgressBudgetExhausted: repeated >= (mayWait ? maxWaitingRounds : maxNoProgressInformationalToolRounds),
+    noProgressBudgetExhausted: repeated >= (waits ? maxWaitingRounds : most),
   };
 }
+
+const pause = /\b(?:sleep|wait|watch|timeout)\b/i;
 
 /** The host numbers what it tells: evidence, searches, and the files with long outputs. */
 const numbered = /\bevidence_ref=\S+|\bsearch_\d+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/g;

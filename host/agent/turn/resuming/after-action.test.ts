@@ -157,9 +157,9 @@ test.each([
 ])("a model that repeats an allowed command and %s ends with an answer", async (_, more, answer, status) => {
   const thread = await startScriptedHost();
   const { host, sessionId } = thread;
-  await thread.ask("Check the project", ...Array(12).fill(run("touch mark")), ...more);
+  await thread.ask("Check the project", ...Array(32).fill(run("touch mark")), ...more);
   await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve", scope: "session" });
   await thread.rested();
-  expect(thread.requests().length).toBe(13);
+  expect(thread.requests().length).toBe(33);
   expect([thread.answer(), ...thread.statuses()]).toEqual([answer, status]);
 });
