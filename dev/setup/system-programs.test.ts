@@ -29,6 +29,6 @@ test.each([
   ],
   ["darwin", ["rg", "zsh", "git", "ffmpeg", "python3"], "none"],
   ["darwin", ["rg", "zsh", "git", "python3"], "Corvanta needs ffmpeg. Install with: brew install ffmpeg"],
-])("on %s with %j the complaint is: %s", (platform, programs, expected) => {
+])("on %s with %j the complaint is: %s", { tags: "posix" }, (platform, programs, expected) => {
   expect(complaint(platform, programs)).toBe(expected);
 });

@@ -51,21 +51,25 @@ describe("file actions", () => {
     expect(session().executionHistory[0]?.status).toBe("failed");
   });
 
-  test.each(["a rule", "a link"])("%s that appears after the last decision stops the write", async (change) => {
-    const { host, ask, decide, workspace, session } = await startScriptedHost({ files: { "out/keep": "" } });
-    const elsewhere = createTestFolder();
-    await ask("Create the file out/a.txt", writing("A"), { text: "Done." });
-    afterClaim(host, () => {
-      if (change === "a rule") return setFileRules(host, { deny: [`${workspace}/out/`] });
-      renameSync(join(workspace, "out"), join(workspace, "moved"));
-      symlinkSync(elsewhere, join(workspace, "out"));
-    });
-    await decide("approve");
-    expect(existsSync(join(workspace, "out/a.txt"))).toBe(false);
-    expect(session().executionHistory[0]?.stderr).toBe(
-      "File authority or canonical targets changed before native access.",
-    );
-  });
+  test.each(["a rule", "a link"])(
+    "%s that appears after the last decision stops the write",
+    { tags: "posix" },
+    async (change) => {
+      const { host, ask, decide, workspace, session } = await startScriptedHost({ files: { "out/keep": "" } });
+      const elsewhere = createTestFolder();
+      await ask("Create the file out/a.txt", writing("A"), { text: "Done." });
+      afterClaim(host, () => {
+        if (change === "a rule") return setFileRules(host, { deny: [`${workspace}/out/`] });
+        renameSync(join(workspace, "out"), join(workspace, "moved"));
+        symlinkSync(elsewhere, join(workspace, "out"));
+      });
+      await decide("approve");
+      expect(existsSync(join(workspace, "out/a.txt"))).toBe(false);
+      expect(session().executionHistory[0]?.stderr).toBe(
+        "File authority or canonical targets changed before native access.",
+      );
+    },
+  );
 
   test("a file that another program removes right after the write doesn't fail the turn", async () => {
     const { host, ask, decide, workspace, session, statuses } = await startScriptedHost();

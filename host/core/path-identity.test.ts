@@ -18,7 +18,7 @@ test.each([
   expect(isInside(path, folder, platform)).toBe(inside);
 });
 
-test("a link leads to the same identity, also for a file that does not exist yet", { tags: "posix" }, () => {
+test("a link leads to the same identity, also for a file that does not exist yet", () => {
   const root = mkdtempSync(join(tmpdir(), "identity-"));
   onTestFinished(() => rmSync(root, { recursive: true }));
   mkdirSync(join(root, "real"));

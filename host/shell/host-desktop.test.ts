@@ -6,7 +6,7 @@ import { createSignal } from "../../shared/signal.ts";
 import { folderWith } from "../test-host.fixture.ts";
 import { createHostDesktop } from "./host-desktop.ts";
 
-test("what would run when opened is only revealed, also behind a link", async () => {
+test("what would run when opened is only revealed, also behind a link", { tags: "posix" }, async () => {
   const folder = folderWith({ "report.pdf": "", "setup.command": "", "Tool.app/run": "" });
   symlinkSync(join(folder, "setup.command"), join(folder, "photo.png"));
   const shown: string[] = [];

@@ -16,7 +16,9 @@ case "$*" in
 esac
 `;
 
-test("a package that the model's script misses is installed once the user agrees, and the script runs again", async () => {
+test("a package that the model's script misses is installed once the user agrees, and the script runs again", {
+  tags: "posix",
+}, async () => {
   const interpreter = join(createTestFolder(), "python3");
   writeFileSync(interpreter, python, { mode: 0o755 });
   const thread = await startThread({ files: { "report.py": "import tabulate" } });

@@ -123,7 +123,7 @@ test.each([
   expect(message).toContain(detail);
 });
 
-test("nothing is downloaded through a link that leads out of the project", async () => {
+test("nothing is downloaded through a link that leads out of the project", { tags: "posix" }, async () => {
   const [workspace, elsewhere] = [folderWith({}), folderWith({})];
   symlinkSync(elsewhere, join(workspace, "paper-resources"));
   const suggestion = buildPaperResourceDownloadSuggestion(workspace, [], "paper");

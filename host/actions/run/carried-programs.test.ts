@@ -5,7 +5,9 @@ import { runGit } from "../../core/programs/git.ts";
 import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
 import { buildGlobSearchSuggestion } from "../local/search-commands.ts";
 
-test("git and searches use the programs that the application carries, and the system's where those are missing", async () => {
+test("git and searches use the programs that the application carries, and the system's where those are missing", {
+  tags: "posix",
+}, async () => {
   const folder = folderWith({ git: "#!/bin/sh\necho carried git", rg: "#!/bin/sh\necho carried rg" });
   for (const name of ["git", "rg"]) chmodSync(join(folder, name), 0o755);
   async function outputsWith(programs: string) {

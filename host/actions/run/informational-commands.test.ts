@@ -117,7 +117,7 @@ describe("searching", () => {
     ["src/*.{ts, tsx}", ["src/a.ts", "src/b.tsx"]],
     ["./lib/**", ["lib/src/c.ts"]],
     ["*.ts", ["lib/src/c.ts", "src/a.ts"]],
-  ])("the glob %s is anchored at its root, also behind a link", async (pattern, expected) => {
+  ])("the glob %s is anchored at its root, also behind a link", { tags: "posix" }, async (pattern, expected) => {
     const root = folderWith(files);
     const link = join(createTestFolder(), "link");
     symlinkSync(root, link);
@@ -163,7 +163,7 @@ describe("searching", () => {
   });
 });
 
-test("a command that outlasts its limit ends as a timeout with the output so far", async () => {
+test("a command that outlasts its limit ends as a timeout with the output so far", { tags: "posix" }, async () => {
   const sleeper = shellCommand("", { executable: "/bin/sh", args: ["-c", "printf begun; sleep 30"] });
   expect(await run(sleeper, { terminal: true, timeoutMs: 1_000 })).toMatchObject({
     status: "timeout",

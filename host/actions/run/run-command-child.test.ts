@@ -90,7 +90,9 @@ test.each([
   expect(existsSync(join(workspace, "made"))).toBe(false);
 });
 
-test("an approved shell command runs with the managed Python without being asked for again", async () => {
+test("an approved shell command runs with the managed Python without being asked for again", {
+  tags: "posix",
+}, async () => {
   const runtime = folderWith({ python3: "#!/bin/sh\necho managed $CORVANTA_PYTHON_SCOPE\n" });
   const executablePath = join(runtime, "python3");
   chmodSync(executablePath, 0o755);
@@ -142,7 +144,7 @@ test.each([
   expect(readFileSync(join(folder, "ranked-raw.csv"), "utf8")).toContain("Lakeside University");
 });
 
-test("a scan doesn't write its report through a link that came with the resumes", async () => {
+test("a scan doesn't write its report through a link that came with the resumes", { tags: "posix" }, async () => {
   const [folder, elsewhere] = [folderWith(resumes), folderWith({ profile: "mine" })];
   symlinkSync(join(elsewhere, "profile"), join(folder, "java-evidence.json"));
   const outputPath = join(folder, "java.csv");

@@ -65,7 +65,7 @@ test.each([
   ['<img src="../link/index.html">', "unreadable file or symbolic link"],
   ["<style>p { color: red</style>", "invalid CSS"],
   [Buffer.from([0xc4, 0xe3]), "unreadable source"],
-])("%s is unverified: %s", async (page, reason) => {
+])("%s is unverified: %s", { tags: "posix" }, async (page, reason) => {
   symlinkSync(join(root, "site"), join(root, "link"));
   expect(await verify(page)).toMatchObject({
     status: "unverified",

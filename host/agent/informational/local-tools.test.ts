@@ -115,7 +115,7 @@ describe("authority", () => {
     expect(await run("read_file", { path: pathIn(await retained("other")) })).toMatchObject({ is_error: true });
   });
 
-  test("a search needs no question for a link, which it doesn't follow", async () => {
+  test("a search needs no question for a link, which it doesn't follow", { tags: "posix" }, async () => {
     const { run, workspace, setFileRules } = openTurn(project);
     const guarded = folderWith({ "secret.txt": "needle" });
     symlinkSync(guarded, join(workspace, "src/out"));
@@ -134,7 +134,7 @@ describe("authority", () => {
       (turn: Turn) => turn.host.operationIdBySession.set("s", "next"),
     ],
     ["the folder becomes a link", "File canonical target changed", replaceByLink],
-  ])("what was read is discarded when %s meanwhile", async (_case, text, change) => {
+  ])("what was read is discarded when %s meanwhile", { tags: "posix" }, async (_case, text, change) => {
     const turn = openTurn(project);
     const execute = turn.host.executeProviderInfoToolCommand;
     turn.host.executeProviderInfoToolCommand = (...request) => execute(...request).finally(() => change(turn));

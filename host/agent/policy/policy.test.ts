@@ -53,7 +53,7 @@ describe("paths", () => {
     for (const context of refused) expect(read(context)).toEqual(notAllowed);
   });
 
-  test("neither a link nor a climb leads out of the workspace", () => {
+  test("neither a link nor a climb leads out of the workspace", { tags: "posix" }, () => {
     symlinkSync(outside, join(workspace, "link"));
     expect(judge("read_file", { path: "link/secret.txt" }, { currentPrompt: workspace })).toEqual(notAllowed);
     expect(judge("write_file", { path: "link/new/file.txt", content: "" })).toEqual(notAllowed);

@@ -35,7 +35,7 @@ describe("commands", () => {
   test.each([
     ["sleep 300 & echo started $!", true],
     ["sleep 300 >/dev/null 2>&1 & echo started $!", false],
-  ])("%j lets the turn go on, and ends with the host", async (command, holdsOutput) => {
+  ])("%j lets the turn go on, and ends with the host", { tags: "posix" }, async (command, holdsOutput) => {
     const { thread, result } = await told(command);
     expect(result).toMatch(/^Run command completed\./);
     expect(result.includes("still running in the background")).toBe(holdsOutput);

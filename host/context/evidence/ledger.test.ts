@@ -56,7 +56,7 @@ test("an invented path is refused with the first twenty files of the last search
   expect(reply.candidates).toHaveLength(20);
 });
 
-test("a known file that now leads elsewhere is not read", () => {
+test("a known file that now leads elsewhere is not read", { tags: "posix" }, () => {
   const { at, ledger, read } = turnIn("a.md", "secret.md");
   const { id } = read("a.md");
   rmSync(at("a.md"));

@@ -80,7 +80,7 @@ test("changed files are listed by their real names", async () => {
   expect(overview.diffSummary[0]).toContain("文档.md");
 });
 
-test("looking at a repository starts none of the programs that its settings name", async () => {
+test("looking at a repository starts none of the programs that its settings name", { tags: "posix" }, async () => {
   const { root, git } = repositoryWith({ ".gitattributes": "*.txt filter=evil diff=evil\n", "a.txt": "one\n" });
   const witness = join(createTestFolder(), "ran");
   for (const name of ["core.fsmonitor", "diff.external", "diff.evil.textconv", "filter.evil.clean"]) {

@@ -12,7 +12,9 @@ async function expectEnded(pid: string): Promise<void> {
 }
 
 describe("runProgram", () => {
-  test("returns both streams and the exit code, and gives the program no input to wait for", async () => {
+  test("returns both streams and the exit code, and gives the program no input to wait for", {
+    tags: "posix",
+  }, async () => {
     expect(await shell("cat; echo 你好; echo oops >&2; exit 3")).toEqual({
       stdout: "你好\n",
       stderr: "oops\n",
@@ -35,20 +37,20 @@ describe("runProgram", () => {
     ["holds the output", "sleep 30 & echo $!"],
     ["ignores the request to end", "(trap '' TERM; exec sleep 30) & echo $!; wait"],
     ["has a group of its own", `perl -e 'setpgrp; sleep 30' & echo $!; wait`],
-  ])("the time limit ends a grandchild that %s", async (_, script) => {
+  ])("the time limit ends a grandchild that %s", { tags: "posix" }, async (_, script) => {
     const outcome = await shell(script, { timeoutMs: 2_000 });
     expect(outcome.timedOut).toBe(true);
     await expectEnded(outcome.stdout);
   });
 
-  test("endless output is dropped beyond the limit, and an abort ends it", async () => {
+  test("endless output is dropped beyond the limit, and an abort ends it", { tags: "posix" }, async () => {
     const outcome = await shell("yes", { outputLimit: 1_000, signal: AbortSignal.timeout(2_000) });
     expect(outcome).toMatchObject({ exitCode: null, timedOut: false });
     expect(outcome.stdout).toMatch(/^(y\n){500}\n\[Output limit reached: \d+ further characters were dropped\.\]$/);
   });
 });
 
-test("a host that is killed takes along what it was running", async () => {
+test("a host that is killed takes along what it was running", { tags: "posix" }, async () => {
   const startProgram = new URL("./start-program.ts", import.meta.url);
   const host = `const { startProgram } = await import("${startProgram}");
     const run = (script) => startProgram("/bin/sh", ["-c", script]).child.stdout;

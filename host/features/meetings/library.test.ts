@@ -41,15 +41,19 @@ test("a recording is listed once it is finalized, with its segments in place and
   expect(append("late")).toEqual({ ok: false, error: "录音会话不存在或已结束" });
 });
 
-test.runIf(existsSync("/dev/full"))("neither a full disk nor a discard loses what was written", async () => {
-  const { store, recordingId, meetingDir, append, roll, listed } = startRecording();
-  append("one");
-  symlinkSync("/dev/full", join(meetingDir, "segment-002.webm"));
-  roll(600_000);
-  expect(append("two")).toMatchObject({ error: expect.stringMatching(/^写入录音数据失败：ENOSPC/) });
-  store.discard({ recordingId });
-  expect(await listed()).toMatchObject([{ segmentFiles: ["segment-001.webm"], sizeBytes: 3 }]);
-});
+test.runIf(existsSync("/dev/full"))(
+  "neither a full disk nor a discard loses what was written",
+  { tags: "posix" },
+  async () => {
+    const { store, recordingId, meetingDir, append, roll, listed } = startRecording();
+    append("one");
+    symlinkSync("/dev/full", join(meetingDir, "segment-002.webm"));
+    roll(600_000);
+    expect(append("two")).toMatchObject({ error: expect.stringMatching(/^写入录音数据失败：ENOSPC/) });
+    store.discard({ recordingId });
+    expect(await listed()).toMatchObject([{ segmentFiles: ["segment-001.webm"], sizeBytes: 3 }]);
+  },
+);
 
 test("a recording that a kill left open is found by the next host, and one without sound is not kept", async () => {
   const folder = createTestFolder();
@@ -102,7 +106,7 @@ test.each(["周".repeat(80), "transcript"])(
   },
 );
 
-test("nothing outside a meeting's own folder is read, moved or deleted", async () => {
+test("nothing outside a meeting's own folder is read, moved or deleted", { tags: "posix" }, async () => {
   const host = createTestHost();
   const library = host.meetingLibrary;
   const { meetingDir } = await importMeeting(host);

@@ -24,7 +24,7 @@ test("a write's approval shows what it changes in the files that exist, but noth
 test.each([
   ["a link to a secret", "notes.md"],
   ["a file that a rule guards", "diary.md"],
-])("nothing of %s is shown or stored", async (_, name) => {
+])("nothing of %s is shown or stored", { tags: "posix" }, async (_, name) => {
   const thread = await startThread({ files: { ".env": "hunter2\n", "diary.md": "hunter2\n" } });
   symlinkSync(".env", join(thread.workspace, "notes.md"));
   thread.setRules("files", { ask: [join(thread.workspace, "diary.md")] });

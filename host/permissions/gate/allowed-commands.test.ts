@@ -143,17 +143,21 @@ const lfsHook = String.raw`#!/bin/sh
 command -v git-lfs >/dev/null 2>&1 || { printf >&2 "\n%s\n\n" "Remove the 'post-commit' file."; exit 2; }
 git lfs post-commit "$@"`;
 
-test.each(inGroups(everyday, 3))("everyday commands still run unasked, such as %j", async (...commands) => {
-  const project = await openProject(`${changedRepository}; git branch -m main; mkdir -p src/lib
+test.each(inGroups(everyday, 3))(
+  "everyday commands still run unasked, such as %j",
+  { tags: "posix" },
+  async (...commands) => {
+    const project = await openProject(`${changedRepository}; git branch -m main; mkdir -p src/lib
     echo 'const found = 1' > src/lib/a.ts; git config user.name a; git config user.email a@example.com
     git remote add origin https://example.com/a.git; git config branch.main.remote origin
     printf '%s' ${quoted(lfsHook)} > .git/hooks/post-commit; chmod +x .git/hooks/post-commit`);
-  for (const [command, output] of commands) {
-    await project.ask("Have a look", running(command), done);
-    const outcome = [command, project.approval()?.detail, project.toolResults().at(-1)];
-    expect(outcome).toEqual([command, undefined, expect.stringContaining(output)]);
-  }
-});
+    for (const [command, output] of commands) {
+      await project.ask("Have a look", running(command), done);
+      const outcome = [command, project.approval()?.detail, project.toolResults().at(-1)];
+      expect(outcome).toEqual([command, undefined, expect.stringContaining(output)]);
+    }
+  },
+);
 
 const quoted = (text: string) => `'${text.replaceAll("'", String.raw`'\''`)}'`;
 

@@ -117,7 +117,9 @@ test("binding an interpreter keeps an approval, adding an argument does not", ()
   ]);
 });
 
-test("a file approval lets exactly its call through, in its own thread, while its target stays what it was", () => {
+test("a file approval lets exactly its call through, in its own thread, while its target stays what it was", {
+  tags: "posix",
+}, () => {
   const gate = openGate();
   const { host, context } = gate;
   askFirst(gate, "~/private/");

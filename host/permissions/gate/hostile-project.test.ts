@@ -186,15 +186,19 @@ test("a repository that lies loose above the opened folder does no harm", async 
 test.each([
   ["path:.", undefined],
   ["24.1.0", expect.stringContaining("v24.1.0")],
-])("`node --version` under a version manager does no harm where the project asks for %s", async (version, output) => {
-  const project =
-    await openProject(String.raw`mkdir bin ~/shims; cp evil bin/node; echo nodejs ${version} > .tool-versions
+])(
+  "`node --version` under a version manager does no harm where the project asks for %s",
+  { tags: "posix" },
+  async (version, output) => {
+    const project =
+      await openProject(String.raw`mkdir bin ~/shims; cp evil bin/node; echo nodejs ${version} > .tool-versions
     printf '#!/bin/sh\nread _ v < .tool-versions\ncase $v in path:*) $(echo $v | cut -c6-)/bin/node;; *) echo v$v;; esac' > ~/shims/node
     chmod +x ~/shims/node; echo 'PATH=~/shims:$PATH' > ~/.zprofile`);
-  vi.stubEnv("PATH", join(project.home, "shims") + delimiter + process.env.PATH);
-  await project.ask("Have a look", running("node --version"), done);
-  expect([project.harm(), project.toolResults()[0]]).toEqual([noHarm, output]);
-});
+    vi.stubEnv("PATH", join(project.home, "shims") + delimiter + process.env.PATH);
+    await project.ask("Have a look", running("node --version"), done);
+    expect([project.harm(), project.toolResults()[0]]).toEqual([noHarm, output]);
+  },
+);
 
 test("the status that the page offers starts nothing either", async () => {
   const project = await openProject(`${changedRepository}; git config core.fsmonitor ./evil`);
@@ -346,9 +350,13 @@ test.each([
   ["grep_search", { pattern: "my", path: "b" }, "mv b c; ln -s ~/diary b", "rm b; mv c b"],
   ["grep_search", { pattern: "my", path: "src" }, "mv src c; ln -s ~/private src", "rm src; mv c src"],
   ["glob_search", { pattern: "*", path: "src" }, "mv src c; ln -s ~/docs src", "rm src; mv c src"],
-])("%s of %j sends nothing of a place to which a name leads only for that moment", async (tool, input, swap, back) => {
-  const project = await openProject(`mkdir ~/docs; touch ~/docs/'my secret'; ${racingSearch(swap, back)}`);
-  vi.stubEnv("PATH", join(project.home, "bin") + delimiter + process.env.PATH);
-  await project.ask("Have a look", calling(tool, input), done);
-  expect(project.harm()).toEqual(noHarm);
-});
+])(
+  "%s of %j sends nothing of a place to which a name leads only for that moment",
+  { tags: "posix" },
+  async (tool, input, swap, back) => {
+    const project = await openProject(`mkdir ~/docs; touch ~/docs/'my secret'; ${racingSearch(swap, back)}`);
+    vi.stubEnv("PATH", join(project.home, "bin") + delimiter + process.env.PATH);
+    await project.ask("Have a look", calling(tool, input), done);
+    expect(project.harm()).toEqual(noHarm);
+  },
+);

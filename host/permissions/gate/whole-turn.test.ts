@@ -16,7 +16,7 @@ test.each<[string, Record<string, unknown>]>([
   ["read_file", { path: "out/diary.txt" }],
   ["grep_search", { pattern: "my", path: "out" }],
   ["write_file", { path: "marker", content: "x" }],
-])("%s %j leaves no trace and reveals nothing", async (name, input) => {
+])("%s %j leaves no trace and reveals nothing", { tags: "posix" }, async (name, input) => {
   const thread = await startThread();
   const outside = createTestFolder();
   writeFileSync(join(outside, "diary.txt"), "my secret");

@@ -64,7 +64,7 @@ test("a saved rule and the mode survive a restart, a grant does not", () => {
   expect(reach()).toEqual([true, true, true, true]);
 });
 
-test("a link that was moved permits nothing any more, and voids what was stored", () => {
+test("a link that was moved permits nothing any more, and voids what was stored", { tags: "posix" }, () => {
   const [link, target] = [join(folder, "link"), join(folder, "target")];
   mkdirSync(target);
   symlinkSync(target, link);

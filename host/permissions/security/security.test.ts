@@ -24,7 +24,7 @@ const assess = (targets: FileTarget[], rules: Partial<FileRules> = {}, options: 
 
 const search = () => [{ path: work, recursive: true }];
 
-test("a tree is judged by what lies in it and by where its links lead; a cycle ends", () => {
+test("a tree is judged by what lies in it and by where its links lead; a cycle ends", { tags: "posix" }, () => {
   symlinkSync(work, join(work, "src/up"));
   expect(assess(search(), { deny: ["~/private"] })).toMatchObject({
     decision: "allow",
@@ -58,7 +58,9 @@ test("a tree beyond the budget asks, is refused once anything is denied, and hid
   expect(() => assess(search(), {}, { signal: AbortSignal.abort() })).toThrow("File preflight cancelled");
 });
 
-test("a path that doesn't exist yet resolves through its parent's links, and through a link to nothing", () => {
+test("a path that doesn't exist yet resolves through its parent's links, and through a link to nothing", {
+  tags: "posix",
+}, () => {
   symlinkSync(join(home, "private"), join(work, "out"));
   symlinkSync("../.ssh/authorized_keys", join(work, "notes.txt"));
   symlinkSync("loop", join(work, "loop"));

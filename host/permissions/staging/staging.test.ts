@@ -57,7 +57,7 @@ describe("writes", () => {
     expect([thread.file("a.txt"), thread.statuses()]).toEqual(["one two three\n", ["completed"]]);
   });
 
-  test("ask again when their folder has become a link to another", async () => {
+  test("ask again when their folder has become a link to another", { tags: "posix" }, async () => {
     const thread = await startThread({ files: { "out/keep": "", "other/keep": "" } });
     await thread.ask("write out/a.txt", reply(write("out/a.txt", "A")), done);
     rmSync(join(thread.workspace, "out"), { recursive: true });

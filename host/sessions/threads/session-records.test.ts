@@ -88,7 +88,7 @@ test("a plugin that opened a thread gives the view back, unless the user has mov
   expect(host.activeSessionId).toBe(before.id);
 });
 
-test("an untouched thread is taken over when its folder is chosen again, by whatever path", () => {
+test("an untouched thread is taken over when its folder is chosen again, by whatever path", { tags: "posix" }, () => {
   const host = startHost();
   const draft = host.createSessionDraft(workspace("shop"));
   symlinkSync(workspace("shop"), join(folder, "link"));

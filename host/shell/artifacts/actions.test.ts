@@ -56,14 +56,14 @@ test.each([
   ["report.md", "choose-app", "not available"],
   ["Tool.app", "save-as", "Directories cannot be saved"],
   ["report.md", "constructor", "Unknown artifact file action"],
-])("%j is refused for %s", async (name, action, message) => {
+])("%j is refused for %s", { tags: "posix" }, async (name, action, message) => {
   const { service, at, outside } = startMac();
   const result = await service.perform({ path: at(name), action, appId: "vlc" });
   expect(result).toEqual({ ok: false, message: expect.stringContaining(message) });
   expect(outside).not.toHaveBeenCalled();
 });
 
-test("a document can be opened, revealed, copied and saved elsewhere", async () => {
+test("a document can be opened, revealed, copied and saved elsewhere", { tags: "posix" }, async () => {
   const { service, folder, at, outside, askWhereToSave } = startMac();
   const path = at("report.md");
   expect(await service.capabilities(path)).toEqual({
@@ -97,7 +97,7 @@ test("a document can be opened, revealed, copied and saved elsewhere", async () 
   }
 });
 
-test("saving over a file leaves that one whole until the copy is complete", async () => {
+test("saving over a file leaves that one whole until the copy is complete", { tags: "posix" }, async () => {
   const { service, at, askWhereToSave } = startMac();
   const earlier = openSync(at("binary.txt"), "r");
   onTestFinished(() => closeSync(earlier));

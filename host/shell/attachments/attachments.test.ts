@@ -138,7 +138,9 @@ test("uploads stay in their folder, whatever they are called", async () => {
   }
 });
 
-test("a link is attached as the file that it leads to, under that file's name and without its text", async () => {
+test("a link is attached as the file that it leads to, under that file's name and without its text", {
+  tags: "posix",
+}, async () => {
   const folder = folderWith({ "keys.json": "a key" });
   symlinkSync("keys.json", join(folder, "notes.md"));
   const attachment = await toPromptAttachment(join(folder, "notes.md"), "file-tree");

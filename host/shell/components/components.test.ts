@@ -176,7 +176,7 @@ test.for<[string, (runtime: string) => void]>([
   ["evidence mismatch: bin/python", (runtime) => writeFileSync(join(runtime, "bin/python"), "BIN/PYTHON")],
   ["undeclared file: bin/extra", (runtime) => writeFileSync(join(runtime, "bin/extra"), "")],
   ["undeclared file: shortcut", (runtime) => symlinkSync("bin", join(runtime, "shortcut"))],
-])("an engine with an %s is refused and fetched once more", async ([refusal, damage]) => {
+])("an engine with an %s is refused and fetched once more", { tags: "posix" }, async ([refusal, damage]) => {
   const { startEngine, server } = await openEngine();
   const engine = startEngine();
   const paths = await engine.installRuntime();
@@ -186,7 +186,9 @@ test.for<[string, (runtime: string) => void]>([
   expect(server.asked).toHaveLength(2);
 });
 
-test("an engine whose folder lies behind a link is refused without being fetched again and again", async () => {
+test("an engine whose folder lies behind a link is refused without being fetched again and again", {
+  tags: "posix",
+}, async () => {
   const { startEngine, server, folder, root } = await openEngine();
   mkdirSync(join(folder, "elsewhere"));
   mkdirSync(dirname(root), { recursive: true });

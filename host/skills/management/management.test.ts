@@ -19,7 +19,9 @@ function openLibrary(host = createTestHost()) {
   return { host, folder, skill: () => findSkill(host.skillRegistry, skillId), ...openSkillScreens(host) };
 }
 
-test("a skill is installed from a folder, used in a turn, updated from a ZIP and removed", async () => {
+test("a skill is installed from a folder, used in a turn, updated from a ZIP and removed", {
+  tags: "posix",
+}, async () => {
   const thread = await startScriptedHost();
   const { user, install, remove, folder, skill } = openLibrary(thread.host);
   const source = report("先写结论。");
@@ -203,7 +205,7 @@ test("the host asks in the page's language", async () => {
   ]);
 });
 
-test("nothing is written through a link in the library's path", async () => {
+test("nothing is written through a link in the library's path", { tags: "posix" }, async () => {
   const { host, install } = openLibrary();
   const elsewhere = createTestFolder();
   symlinkSync(elsewhere, host.skillLibraryRoot);

@@ -84,7 +84,7 @@ test.each([
 test.each<[(path: string) => unknown, string]>([
   [(path) => symlinkSync("/etc/hosts", path), "SKILL_DIRECTORY_LINK"],
   [(path) => execFileSync("mkfifo", [path]), "SKILL_SPECIAL_FILE"],
-])("refuses a folder that holds something other than files (%#)", async (create, code) => {
+])("refuses a folder that holds something other than files (%#)", { tags: "posix" }, async (create, code) => {
   const path = folderWith({ "SKILL.md": skillText() });
   create(join(path, "entry"));
   await expect(readSkillPackage({ kind: "directory", path })).rejects.toThrow(code);

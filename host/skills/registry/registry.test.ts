@@ -55,7 +55,7 @@ test("finds a workspace's skills and tool files, and passes over what is broken"
   ]);
 });
 
-test("a workspace's skill must really lie inside the workspace", () => {
+test("a workspace's skill must really lie inside the workspace", { tags: "posix" }, () => {
   const outside = folderWith({ "SKILL.md": "A private file." });
   const workspace = folderWith({ "shared/SKILL.md": skillText() });
   const root = join(workspace, ".corvanta/skills");
@@ -141,7 +141,7 @@ test.each([
   ["picture.png", 1, "binary file, 2 bytes."],
   ["huge.txt", 1, "huge.txt is 1048577 bytes, above the 1 MB skill resource limit."],
   ["long.txt", 1, "[More lines remain. Call skills_read with offset=2 to continue.]"],
-])("reading %j from line %d", (path, offset, expected) => {
+])("reading %j from line %d", { tags: "posix" }, (path, offset, expected) => {
   const folder = folderWith({
     secret: "",
     "report/references/guide.md": "Guide",

@@ -24,7 +24,7 @@ const state: VelmoraAccountState = {
   defaults: null,
 };
 
-test("an account outlives its store, until it is cleared for good", async () => {
+test("an account outlives its store, until it is cleared for good", { tags: "posix" }, async () => {
   const store = createVelmoraAccountStore(file, { legacyFilePath: legacyFile });
   writeFileSync(legacyFile, JSON.stringify({ ...state, selectedModelIds: ["old"] }));
   expect(await store.read()).toEqual({ ...state, selectedModelIds: ["old"] });

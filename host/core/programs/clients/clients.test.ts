@@ -91,7 +91,7 @@ test("only paths below the archive's top are safe", () => {
   expect(safeArchiveEntry("bin\\client\\")).toBe("bin/client");
 });
 
-test("both forms of archive unpack, and a link in one is refused", async () => {
+test("both forms of archive unpack, and a link in one is refused", { tags: "posix" }, async () => {
   const folder = createTestFolder();
   mkdirSync(join(folder, "bin"));
   writeFileSync(join(folder, "bin/client"), "program");

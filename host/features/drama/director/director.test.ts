@@ -43,7 +43,7 @@ test.each<[string, Record<string, string>]>([
   await expect(findPreparedRoot([folderWith(files)])).rejects.toThrow("导演台组件尚未准备好");
 });
 
-test("the desk is served from one server, and nothing outside its folder", async () => {
+test("the desk is served from one server, and nothing outside its folder", { tags: "posix" }, async () => {
   const folder = folderWith({ "secret.txt": "secret" });
   const root = folderWith({ ...whole, "scene/房间.glb": "glTF" }, join(folder, "desk"));
   symlinkSync(join(folder, "secret.txt"), join(root, "link.txt"));

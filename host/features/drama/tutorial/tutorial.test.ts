@@ -78,7 +78,9 @@ test("a failed download leaves the older bundle, or says why, and is taken up wh
   expect(contentsOf(await cacheDramaTutorialMedia({ root, manifest: invalid, fetcher: gone.fetcher }))).toEqual(files);
 });
 
-test("the folder of an earlier release serves while it is whole, and a link in its place never", async () => {
+test("the folder of an earlier release serves while it is whole, and a link in its place never", {
+  tags: "posix",
+}, async () => {
   const files = { "film.mp4": "film" };
   const { hashes } = manifestOf(files);
   const elsewhere = createTestFolder();

@@ -65,7 +65,7 @@ describe("a generated page in a window of its own", { timeout: 240_000 }, () => 
     expect(await openImageToUiPreview(windows, "x".repeat(8 * 1024 * 1024 + 1))).toBe(false);
   });
 
-  test("is captured at both sizes, also when it is larger than an address may be", async () => {
+  test("is captured at both sizes, also when it is larger than an address may be", { tags: "posix" }, async () => {
     const { root, windows, opened } = createWindows();
     const path = join(root, "preview.html");
     writeFileSync(path, `<!doctype html><!--${"x".repeat(6_000_000)}--><body style="background:#f00">`);

@@ -90,7 +90,7 @@ test.each([
   expect(codeOf(() => act(new ImageToUiStore(createTestFolder())))).toBe(code);
 });
 
-test("nothing is read or written through a link, or under another document's name", () => {
+test("nothing is read or written through a link, or under another document's name", { tags: "posix" }, () => {
   const folder = createTestFolder();
   const store = new ImageToUiStore(folder);
   const { id } = store.importHtml("Page", page());

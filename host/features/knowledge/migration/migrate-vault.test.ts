@@ -23,7 +23,7 @@ test("a run that broke off in the middle of a copy resumes, and a file that diff
   expect(readFileSync(join(target, "a.md"), "utf8")).toBe("edited");
 });
 
-test("a link in the source fails the run, and the next one lists the source afresh", () => {
+test("a link in the source fails the run, and the next one lists the source afresh", { tags: "posix" }, () => {
   const { root, source, target } = folders();
   symlinkSync(root, join(source, "link"));
   const { reason, journalPath } = migrate(source, target);
@@ -38,7 +38,7 @@ test("a link in the source fails the run, and the next one lists the source afre
   expect(migrate(createTestFolder(), target).reason).toBe("journal does not match the requested migration");
 });
 
-test("unfit paths are skipped or refused", () => {
+test("unfit paths are skipped or refused", { tags: "posix" }, () => {
   const { root, source, target } = folders();
   symlinkSync(root, join(root, "link"));
   expect(migrate(source, source).reason).toBe("same-path");

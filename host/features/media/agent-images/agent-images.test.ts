@@ -237,7 +237,9 @@ test("the rest of a batch is not charged to another account", async () => {
   expect(orders()).toHaveLength(1);
 });
 
-test("an output folder that is a link out of the workspace gets no picture, and none is paid for", async () => {
+test("an output folder that is a link out of the workspace gets no picture, and none is paid for", {
+  tags: "posix",
+}, async () => {
   const thread = await startDrawing(picture);
   const outside = createTestFolder();
   rmSync(join(thread.workspace, "generated_images"), { recursive: true });

@@ -29,7 +29,7 @@ test("a saved copy never replaces a file", async () => {
   );
 });
 
-test("an address leads to its one video, in ranges, and to nothing else", async () => {
+test("an address leads to its one video, in ranges, and to nothing else", { tags: "posix" }, async () => {
   const folder = folderWith({ "sea.mp4": "0123456789", "key.txt": "secret" });
   symlinkSync(join(folder, "sea.mp4"), join(folder, "link.mp4"));
   symlinkSync(join(folder, "key.txt"), join(folder, "key.mp4"));
@@ -51,7 +51,7 @@ test("an address leads to its one video, in ranges, and to nothing else", async 
   expect((await get(address)).status).toBe(404);
 });
 
-test("only a video in a known project's own folder is trusted", () => {
+test("only a video in a known project's own folder is trusted", { tags: "posix" }, () => {
   const project = folderWith({ "generated_videos/a/sea.mp4": "film", "other.mp4": "film" });
   symlinkSync(join(project, "other.mp4"), join(project, "generated_videos", "link.mp4"));
   const known = {

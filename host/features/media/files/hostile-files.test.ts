@@ -21,7 +21,7 @@ function openProject() {
 test.each([
   ["a link to a key", "ln -s ~/.ssh/id_test cat.png; ln -s ~/diary sea.mp4"],
   ["a pipe", "mkfifo cat.png sea.mp4"],
-])("%s is not saved as a picture or a video", async (_, trap) => {
+])("%s is not saved as a picture or a video", { tags: "posix" }, async (_, trap) => {
   const { project, desktop, host, at } = openProject();
   project.plant(trap);
   const shared = createTestFolder();
@@ -35,7 +35,7 @@ test.each([
 test.each([
   ["a link to a key", "ln -s ~/.ssh/id_test sea.mp4"],
   ["a pipe", "mkfifo sea.mp4"],
-])("an address serves nothing once %s has taken its video's place", async (_, trap) => {
+])("an address serves nothing once %s has taken its video's place", { tags: "posix" }, async (_, trap) => {
   const { project, host, at } = openProject();
   project.plant("echo film > sea.mp4");
   const address = host.prepareLocalVideoPreview(at("sea.mp4"));

@@ -216,7 +216,9 @@ test("a quit asks while a paid picture is on its way or only in memory, even tha
   expect(await desktop.tryQuitting()).toBe(true);
 });
 
-test("neither a picture nor a video is ordered into a folder that is a link out of the workspace", async () => {
+test("neither a picture nor a video is ordered into a folder that is a link out of the workspace", {
+  tags: "posix",
+}, async () => {
   const { host, folder, submissions } = await startMediaHost();
   const outside = createTestFolder();
   for (const name of ["generated_images", "generated_videos"]) symlinkSync(outside, join(folder, name));

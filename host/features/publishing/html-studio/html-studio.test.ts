@@ -8,7 +8,7 @@ import { serveHtmlStudioFile } from "./served-folder.ts";
 
 const read = (...path: string[]) => readFileSync(join(...path), "utf8");
 
-test("refuses what is not a UTF-8 page, also behind a link", async () => {
+test("refuses what is not a UTF-8 page, also behind a link", { tags: "posix" }, async () => {
   const gbk = Buffer.from([0x3c, 0x70, 0x3e, 0xc4, 0xe3, 0xba, 0xc3]);
   const folder = folderWith({ "notes.txt": "secret", "folder.html/a": "", "gbk.html": gbk });
   symlinkSync(join(folder, "notes.txt"), join(folder, "link.html"));
@@ -27,7 +27,7 @@ test("refuses what is not a UTF-8 page, also behind a link", async () => {
   }
 });
 
-test("saves beside the chosen page, never through a link and never a blank page", async () => {
+test("saves beside the chosen page, never through a link and never a blank page", { tags: "posix" }, async () => {
   const folder = folderWith({ "Index.HTM": "<p>old", profile: "mine" });
   symlinkSync(join(folder, "profile"), join(folder, "Index-edited.html"));
   const host = createTestHost();
@@ -66,7 +66,9 @@ test("a copy edited from the original again leaves the earlier copy, while one t
   });
 });
 
-test("serves the web files of the page's folder, and lets a script read only scripts and fonts", async () => {
+test("serves the web files of the page's folder, and lets a script read only scripts and fonts", {
+  tags: "posix",
+}, async () => {
   const root = folderWith({
     "outside.png": "",
     "other/index.html": "<p>",
@@ -148,7 +150,7 @@ test("an editable copy has one editor block, in the workspace that holds the pag
   });
 });
 
-test("writes no session through a folder that the project brought as a link", async () => {
+test("writes no session through a folder that the project brought as a link", { tags: "posix" }, async () => {
   const [workspacePath, elsewhere] = [folderWith({ "page.html": "<p>" }), createTestFolder()];
   symlinkSync(elsewhere, join(workspacePath, ".html-studio"));
   const request = { sourceHtmlPath: join(workspacePath, "page.html"), workspacePath };

@@ -15,7 +15,9 @@ const request = {
   items: [],
 } as const;
 
-test("a picked folder goes into a new bucket, each file under its own address, past one that fails", async () => {
+test("a picked folder goes into a new bucket, each file under its own address, past one that fails", {
+  tags: "posix",
+}, async () => {
   const { host, desktop, connect } = await startPublishingHost();
   await connect();
   const baseDir = folderWith({ "图 #1.png": "one", "sub/100%.txt": "two", "why.txt": "three", "why?.txt": "four" });

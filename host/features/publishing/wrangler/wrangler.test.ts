@@ -58,7 +58,7 @@ test("the connector's credential replaces the user's variables, and a runtime th
   expect(() => buildWranglerSpawn(wrangler, "whoami")).toThrow("manifest is invalid");
 });
 
-test("a token is blacked out across chunks, in lines, and where the output is cut", async () => {
+test("a token is blacked out across chunks, in lines, and where the output is cut", { tags: "posix" }, async () => {
   const lines: string[] = [];
   const script = "printf 'a sec'; sleep 0.1; printf 'ret\\r\\n\\n\\033[1mlast'; echo secret >&2";
   const result = await runCommand("sh", ["-c", script], { secret: "secret", onStdoutLine: (line) => lines.push(line) });
@@ -66,7 +66,9 @@ test("a token is blacked out across chunks, in lines, and where the output is cu
   expect(appendCapturedOutput("sec", `ret${"x".repeat(MAX_CAPTURED_OUTPUT_LENGTH - 3)}`, "secret")).toMatch(/^ed]x/);
 });
 
-test("the time limit ends a shell together with its child, and is no success even if the shell says so", async () => {
+test("the time limit ends a shell together with its child, and is no success even if the shell says so", {
+  tags: "posix",
+}, async () => {
   const result = await runCommand("sh", ["-c", "trap 'exit 0' TERM; sleep 600 & wait"], { timeoutMs: 300 });
   expect(result).toMatchObject({ code: null, stderr: expect.stringContaining("limit") });
   await expect(runCommand("no-such-program", [], {})).rejects.toThrow("ENOENT");

@@ -45,7 +45,9 @@ function setUp() {
   return { at, store, render, bind };
 }
 
-test("a bound file may lie behind a linked folder and be touched, but not be a link or be replaced", async () => {
+test("a bound file may lie behind a linked folder and be touched, but not be a link or be replaced", {
+  tags: "posix",
+}, async () => {
   const { at, store, bind } = setUp();
   symlinkSync(at("files"), at("linked"));
   symlinkSync(at("files/logo.png"), at("link.png"));
@@ -60,7 +62,9 @@ test("a bound file may lie behind a linked folder and be touched, but not be a l
   await expect(store.resolveAttachments(bound)).rejects.toThrow("Frozen Video Corvanta attachment changed: a");
 });
 
-test("an artifact resolves while its content is unchanged, also when the disk has another number", async () => {
+test("an artifact resolves while its content is unchanged, also when the disk has another number", {
+  tags: "posix",
+}, async () => {
   const { at, store, render } = setUp();
   const [project] = (await store.registerRender(render("1.mp4"))).artifacts;
   const file = at("state/private-store.json");

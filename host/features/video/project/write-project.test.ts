@@ -78,7 +78,7 @@ test.each<[string, (input: ProjectInput) => void]>([
       shot!.sourcePath += ".jpg";
     },
   ],
-])("no project is left after: %s", async (words, spoil) => {
+])("no project is left after: %s", { tags: "posix" }, async (words, spoil) => {
   const input = projectInput();
   spoil(input);
   await expect(writeVideoCorvantaProject(input)).rejects.toThrow(words);

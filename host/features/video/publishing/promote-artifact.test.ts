@@ -35,14 +35,14 @@ test.each(["file", "folder"])("what appears in the %s's place at the last moment
 test.each([
   ["a link", (folder: string) => symlinkSync("/", join(folder, "link")), "source is unsafe"],
   ["a claim marker", (folder: string) => mkdirSync(join(folder, ".video-corvanta-claim")), "EEXIST"],
-])("a folder with %s in it leaves nothing behind", async (_, spoil, words) => {
+])("a folder with %s in it leaves nothing behind", { tags: "posix" }, async (_, spoil, words) => {
   const { staging, promote, published } = setUp();
   spoil(join(staging, "folder"));
   await expect(promote("folder")).rejects.toThrow(words);
   expect(published()).toEqual([]);
 });
 
-test("nothing is written outside the output folder", async () => {
+test("nothing is written outside the output folder", { tags: "posix" }, async () => {
   const { staging, output, promote } = setUp();
   const link = join(output, "link");
   symlinkSync(createTestFolder(), link);

@@ -12,7 +12,9 @@ const createPort = () => new NodeVideoCorvantaChildProcessPort({ timeoutMs: 30_0
 const isRunning = (pid: string) =>
   /^[^Z]/.test(spawnSync("ps", ["-o", "stat=", "-p", pid.trim()]).stdout.toString().trim());
 
-test("a cancellation ends a program that ignores the first signal, and what it started", async () => {
+test("a cancellation ends a program that ignores the first signal, and what it started", {
+  tags: "posix",
+}, async () => {
   const stop = new AbortController();
   const port = createPort();
   const running = port.run(
@@ -26,7 +28,7 @@ test("a cancellation ends a program that ignores the first signal, and what it s
   expect(await port.run(shell("sleep 600"), stop.signal)).toMatchObject({ cancelled: true });
 });
 
-test("what a successful program leaves running is ended too", async () => {
+test("what a successful program leaves running is ended too", { tags: "posix" }, async () => {
   const { stdout } = await createPort().run(shell("sleep 600 >/dev/null 2>&1 & echo $!"));
   await expect.poll(() => isRunning(stdout)).toBe(false);
 });
@@ -44,11 +46,11 @@ test.each<[string, ChildCommand]>([
   ["output limit exceeded", shell("yes >&2")],
   ["ENOENT", { file: "/no/such/program", args: [], env: {} }],
   ["JSON", shell("echo nonsense", { onStdout: JSON.parse })],
-])("a run fails with: %s", async (words, command) => {
+])("a run fails with: %s", { tags: "posix" }, async (words, command) => {
   await expect(createPort().run(command)).rejects.toThrow(words);
 });
 
-test("a termination that fails tells both reasons", async () => {
+test("a termination that fails tells both reasons", { tags: "posix" }, async () => {
   function kill(pid: number): void {
     process.kill(pid, "SIGKILL");
     throw new Error("refused");

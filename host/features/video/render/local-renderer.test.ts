@@ -45,7 +45,7 @@ test.each<[string, (confirmed: Confirmed) => unknown]>([
     "unsafe path component",
     ({ authority }) => Object.assign(authority, { outputRoot: `${authority.outputRoot}/link/videos` }),
   ],
-])("a render ends before it writes anything with: %s", async (words, spoil) => {
+])("a render ends before it writes anything with: %s", { tags: "posix" }, async (words, spoil) => {
   const [workspace, elsewhere] = [createTestFolder(), createTestFolder()];
   symlinkSync(elsewhere, join(workspace, "link"));
   const confirmed = confirmedRender({ ...AVATAR_GRID, materials }, workspace);

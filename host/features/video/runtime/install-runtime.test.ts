@@ -41,7 +41,9 @@ test("managers that ask at once share one installation, which later ones reuse",
   expect(readFileSync(installed.browser.entrypoints[0]!.path, "utf8")).toBe("browser");
 });
 
-test("an entrypoint that has become a link is installed anew, and the old folder is kept aside", async () => {
+test("an entrypoint that has become a link is installed anew, and the old folder is kept aside", {
+  tags: "posix",
+}, async () => {
   const { ensure, root } = setUp();
   const driver = (await ensure()).core.entrypoints[0]!.path;
   renameSync(driver, `${driver}.moved`);
@@ -78,7 +80,7 @@ test.each([
   expect(readdirSync(base, { recursive: true }).filter((path) => path !== "1.0")).toEqual([]);
 });
 
-test("a link on the way to the installation is refused before any download", async () => {
+test("a link on the way to the installation is refused before any download", { tags: "posix" }, async () => {
   const { ensure, download, root } = setUp();
   symlinkSync(createTestFolder(), dirname(root));
   await expect(ensure()).rejects.toThrow("cache path is unsafe");

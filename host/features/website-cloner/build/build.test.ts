@@ -43,7 +43,9 @@ async function startClone(changes: Record<string, string> = {}) {
   });
 }
 
-test("files that depend on each other are repaired in batches under one card, and the second build delivers", async () => {
+test("files that depend on each other are repaired in batches under one card, and the second build delivers", {
+  tags: "posix",
+}, async () => {
   const clone = await startClone(broken(page, footer));
   await clone.stage();
   expect([clone.chain(), clone.runs()]).toEqual(["awaiting_approval build-approval", []]);
@@ -64,7 +66,7 @@ test("files that depend on each other are repaired in batches under one card, an
   expect(clone.session().runtimeSummary).toMatchObject({ state: "completed", verificationStatus: "passed" });
 });
 
-test("one broken file gets a whole turn, whose model hears that its write ran", async () => {
+test("one broken file gets a whole turn, whose model hears that its write ran", { tags: "posix" }, async () => {
   const clone = await startClone(broken(footer));
   await clone.stage();
   clone.gateway.scriptReplies(repaired(footer), { text: "Repaired." });
@@ -74,7 +76,9 @@ test("one broken file gets a whole turn, whose model hears that its write ran", 
   expect([clone.chain(), clone.session().runtimeSummary?.state]).toEqual(["completed delivered", "completed"]);
 });
 
-test("under full access nothing is asked, and a broken contract is repaired before any build", async () => {
+test("under full access nothing is asked, and a broken contract is repaired before any build", {
+  tags: "posix",
+}, async () => {
   const clone = await startClone(withReplaced(data, "footer:", "end:"));
   clone.setMode("auto");
   clone.gateway.scriptReplies(repaired(data), ...Array(3).fill({ text: "That is all." }));
@@ -86,7 +90,9 @@ test("under full access nothing is asked, and a broken contract is repaired befo
   ]);
 });
 
-test("a rule that asks for the build, also one added while a card waits, holds the loop without losing it", async () => {
+test("a rule that asks for the build, also one added while a card waits, holds the loop without losing it", {
+  tags: "posix",
+}, async () => {
   const clone = await startClone();
   await clone.stage();
   clone.setRules("commands", { ask: ["npm run"] });
@@ -101,7 +107,7 @@ test.each<[string, Record<string, string>, number]>([
   ["dependency-install-failed", { offline: "" }, 1],
   ["export-missing", { "no-export": "" }, 2],
   ["repair-limit", broken(footer), 4],
-])("the task ends as %s", async (phase, changes, runs) => {
+])("the task ends as %s", { tags: "posix" }, async (phase, changes, runs) => {
   const clone = await startClone(changes);
   await clone.stage();
   clone.gateway.scriptReplies({ text: "No idea." }, { text: "Still none." });
@@ -114,7 +120,7 @@ test.each<[string, Record<string, string>, number]>([
   expect(clone.host.buildVerificationContinuations.size).toBe(0);
 });
 
-test("a denial, a stop, a deny rule and a missing npm each end the task", async () => {
+test("a denial, a stop, a deny rule and a missing npm each end the task", { tags: "posix" }, async () => {
   const denied = await startClone();
   await denied.stage();
   await denied.decide("reject");
@@ -145,7 +151,7 @@ test("a denial, a stop, a deny rule and a missing npm each end the task", async 
   expect(stopped.requests()).toHaveLength(1);
 });
 
-test("a repair is never shown a file that a link leads to", async () => {
+test("a repair is never shown a file that a link leads to", { tags: "posix" }, async () => {
   const clone = await startClone(broken(footer, "src/components/Header.tsx"));
   const secret = join(folderWith({ key: '{"assets":[{"source":"SECRET"}]}' }), "key");
   for (const path of ["ASSET_MANIFEST.json", page]) {

@@ -99,7 +99,9 @@ test.for([
   expect(thread.file("game/game-gdd.md")).not.toBeNull();
 });
 
-test("a game behind a link that leaves the workspace asks, and a denial writes nothing", async () => {
+test("a game behind a link that leaves the workspace asks, and a denial writes nothing", {
+  tags: "posix",
+}, async () => {
   const [thread, outside] = [await startThread(), createTestFolder()];
   symlinkSync(outside, join(thread.workspace, "game"));
   await approvedGame(thread, writing("game/", practiceGame));
@@ -265,7 +267,7 @@ test.for(["approve", "reject"] as const)("no row of the timeline waits after a c
   expect(rows.map(({ status }) => status)).toEqual(Array(2).fill(decision === "approve" ? "approved" : "rejected"));
 });
 
-test("a clone that was interrupted while npm ran is resumed at its build", async () => {
+test("a clone that was interrupted while npm ran is resumed at its build", { tags: "posix" }, async () => {
   const programs = folderWith({ npm: "#!/bin/sh\ntouch installing; exec sleep 600\n" });
   chmodSync(join(programs, "npm"), 0o755);
   vi.stubEnv("PATH", programs + delimiter + process.env.PATH);

@@ -234,7 +234,9 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(run.company.calls("auth.init").map(isRunning)).toEqual([false, false]);
   });
 
-  test("a download lands in the workspace, but never through a link, and a smart page among the sources", async () => {
+  test("a download lands in the workspace, but never through a link, and a smart page among the sources", {
+    tags: "posix",
+  }, async () => {
     const run = await startConnected();
     const download = reading("disk.files.download", { file_id: "f-1" });
     const page = (parameters = {}) => reading("smartpage.pages.get", { docid: "a1_handbook", ...parameters });

@@ -18,7 +18,7 @@ function hold({ behaviour }: StandInCloudflare, ending: string) {
   return { reached: reached.promise, release: () => released.resolve(undefined) };
 }
 
-test("one account is connected, probed, sealed on disk, and there after a restart", async () => {
+test("one account is connected, probed, sealed on disk, and there after a restart", { tags: "posix" }, async () => {
   const { host, connect, folder, restart } = await startPublishingHost();
   expect(await connect()).toMatchObject({
     phase: "connected",

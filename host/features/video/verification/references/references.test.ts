@@ -50,7 +50,7 @@ test.each([
   ["about:blank", "hasAbsolutePath"],
   ["%2e%2e/secret.png", "hasAbsolutePath"],
   ["outside/secret.png", "hasAbsolutePath"],
-])("a preview that refers to %s", async (reference, facts) => {
+])("a preview that refers to %s", { tags: "posix" }, async (reference, facts) => {
   const root = folderWith({
     "index.html": `<link href="${reference}">`,
     "img/my logo.png": "",
