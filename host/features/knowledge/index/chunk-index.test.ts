@@ -133,7 +133,7 @@ test.each(['""', "{}", '[{"chunkId":"a#0"}]', '[\n  {\n    "chunkId": "a#0"'])(
 
 test("the health check finds broken links, orphans and an index that lags behind", async () => {
   const { base } = openVault({
-    "a.md": "[[Bee|label]] [[gone]] `[[code]]` [[x.png]] if [[ -f x ]]",
+    "a.md": "[[Bee|label]] [[gone]] `[[code]]` [[x.png]] if [[ -f x ]] [[ a == b ]] [[:space:]] rows[[1]]",
     "n/b.md": "---\nname: Bee\n---\nx",
   });
   expect((await base.healthCheck()).issues).toMatchObject([

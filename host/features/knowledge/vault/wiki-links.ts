@@ -1,16 +1,20 @@
 import type { KnowledgeArticleRef } from "../../../../shared/knowledge/articles.ts";
 import { lastSegment } from "./article-id.ts";
 
-/** The target ends at a section ("#") or a label ("|"). What a shell tests, as in `[[ -f x ]]`, is no link. */
-const WIKILINK_RE = /\[\[(?!\s+[-!$"'(])([^[\]|#\n]*)(?:[|#][^[\]\n]*)?\]\]/g;
+/**
+ * The target ends at a section ("#") or a label ("|"). Texts quote code too: what a shell tests, as in `[[ -f x ]]`, a
+ * class such as `[[:space:]]` and an element such as `rows[["name"]]` are no links.
+ */
+const WIKILINK_RE = /(?<![\w\\])\[\[(?!\s+[-!$"'(]|[:"'])([^[\]|#\n]*)(?:[|#][^[\]\n]*)?\]\]/g;
+const COMPARISON_RE = /\s(?:[=!]=|=~)\s/;
 const MEDIA_EXTENSIONS = /\.(?:png|jpe?g|gif|webp|svg|bmp|heic|mp3|wav|m4a|mp4|mov|webm|pdf)$/i;
 
 /** In order of appearance, with repeats. */
 export function extractWikilinks(markdown: string): string[] {
-  const prose = markdown.replace(/```[\s\S]*?```|`[^`]+`/g, " ");
+  const prose = markdown.replace(/```[\s\S]*?```|~~~[\s\S]*?~~~|`[^`]+`/g, " ");
   return [...prose.matchAll(WIKILINK_RE)]
     .map(([, target = ""]) => target.trim())
-    .filter((target) => target !== "" && !MEDIA_EXTENSIONS.test(target));
+    .filter((target) => target !== "" && !MEDIA_EXTENSIONS.test(target) && !COMPARISON_RE.test(target));
 }
 
 export function normalizeWikiTarget(target: string): string {
