@@ -41,7 +41,8 @@ export async function tagSources(
     const { body } = await readNormalizedFile(vaultDir, { sourceId, ...source });
     const kept = await readTagging(vaultDir, sourceId, body);
     if (kept || failuresInARow >= FAILURES_BEFORE_END) return kept;
-    const tagging = await generateTagsAndSummary({ content: body, existingTags, complete });
+    const { language } = host.preferences;
+    const tagging = await generateTagsAndSummary({ content: body, existingTags, language, complete });
     await keepTagging(vaultDir, sourceId, body, tagging).catch((error) => {
       // It is paid for, and this promotion has it.
       console.warn(`[doz-ariz] The tags of ${sourceId} could not be kept:`, errorMessage(error));

@@ -1,3 +1,4 @@
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isText } from "../../../../shared/rules.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { textStart } from "../../../core/cut-text.ts";
@@ -11,14 +12,16 @@ export interface TaggingInput {
   content: string;
   /** Offered to the model, so that the vocabulary stays small. */
   existingTags: readonly string[];
+  /** In which the user reads them. */
+  language?: Language;
   complete(prompt: string): Promise<string>;
 }
 
 const MAX_TAGS = 5;
 const MAX_CONTENT_CHARS = 6_000;
 
-export async function generateTagsAndSummary({ content, existingTags, complete }: TaggingInput): Promise<Tagging> {
-  const parsed = parseAnswer(await complete(buildTaggingPrompt(content, existingTags)));
+export async function generateTagsAndSummary(input: TaggingInput): Promise<Tagging> {
+  const parsed = parseAnswer(await input.complete(buildTaggingPrompt(input)));
   const tags = normalizeTags(parsed?.tags);
   const summary = isText(parsed?.summary) ? parsed.summary.trim() : "";
   if (tags.length === 0) throw new Error("打标结果标签为空");
@@ -26,7 +29,7 @@ export async function generateTagsAndSummary({ content, existingTags, complete }
   return { tags, summary };
 }
 
-function buildTaggingPrompt(content: string, existingTags: readonly string[]): string {
+function buildTaggingPrompt({ content, existingTags, language }: TaggingInput): string {
   return [
     "你是知识库打标助手。请阅读资料正文，输出 3-5 个领域标签和一句话摘要。",
     "",
@@ -38,6 +41,7 @@ function buildTaggingPrompt(content: string, existingTags: readonly string[]): s
     "",
     '只输出 JSON，格式：{"tags":["标签1","标签2"],"summary":"一句话摘要"}',
     "标签用简短名词短语，摘要一句话概括这份资料是什么。",
+    ...(language === "en-US" ? ["标签和摘要都用英文写。"] : []),
   ].join("\n");
 }
 
