@@ -1,6 +1,7 @@
 // The video studio, as someone uses it who orders one film and goes on with the next.
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { refusal } from "../dev/gateway/answer.ts";
 import { beginWalk, openApp, signIn, typeInto, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;
@@ -51,4 +52,13 @@ test("a film is paid for once and found again after a restart, with the next pro
   await next.getByText("已完成").first().click();
   await film(next).waitFor();
   expect(walk.gateway.asked.filter(({ method, path }) => method === "POST" && path === "/v1/videos")).toHaveLength(1);
+
+  // A refusal that the user has read here is no news in the list of threads.
+  walk.gateway.scriptAnswers("/v1/videos", refusal(402, "insufficient_balance", "No credit"));
+  await next.getByRole("button", { name: "新任务" }).and(next.locator(":enabled")).click();
+  await typeInto(next, prompt(next), "一列夜行的火车");
+  await next.getByRole("button", { name: "生成视频" }).click();
+  await next.getByRole("button", { name: "确认生成视频" }).click();
+  await next.getByText("余额不足").waitFor();
+  await expect.poll(() => next.locator(".thread-row.unread").count()).toBe(0);
 });

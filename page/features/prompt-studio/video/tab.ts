@@ -7,6 +7,7 @@ import { bindPromptCorvantaVideoPanel } from "./controls/bind-panel.ts";
 import { openPromptCorvantaVideoPanel } from "./entries/open-panel.ts";
 import { openPromptCorvantaVideoResult } from "./entries/open-result.ts";
 import { videoStudioOptions } from "./entries/studio-options.ts";
+import { isPending } from "./results/result-state.ts";
 import { settleShownCharge } from "./results/settle-charge.ts";
 import { videoDraftNavigationBlocked } from "./saved-drafts/draft-navigation.ts";
 import { createVideoStudioElements } from "./screen/elements.ts";
@@ -31,9 +32,16 @@ export interface VideoTab extends ResultTab<VideoResultTarget> {
 export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): VideoTab {
   const places: VideoPlaces = { tools, fieldEditor: undefined };
   const options: VideoStudioOptions = { ...videoStudioOptions(page), ...waysToOtherTabs(page), openHistoryEntry };
+  let viewed: VideoStudio["state"]["result"] = null;
   const studio = createVideoStudio(createVideoStudioElements(root), options, {
-    render: () => renderPromptCorvantaVideoPanel(studio, places),
-    renderGallery: () => renderPromptCorvantaVideoGallery(studio),
+    render() {
+      renderPromptCorvantaVideoPanel(studio, places);
+      reportShownResult();
+    },
+    renderGallery() {
+      renderPromptCorvantaVideoGallery(studio);
+      reportShownResult();
+    },
     showView: () => void page.studios.open("video"),
   });
   // What was said in the other language has been read.
@@ -43,6 +51,15 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   });
   studio.render();
   places.fieldEditor = bindPromptCorvantaVideoPanel(studio);
+
+  /** A film or a refusal that is in sight is no news. */
+  function reportShownResult(): void {
+    const { currentPromptVideoJob: jobId, currentPromptVideoSession: sessionId } = studio.elements.gallery.dataset;
+    const { result } = studio.state;
+    if (!result || result === viewed || isPending(result) || !jobId || !sessionId || page.whileShown().aborted) return;
+    viewed = result;
+    page.studios.onResultViewed({ kind: "prompt-video-result", sessionId, jobId });
+  }
 
   async function openHistoryEntry({
     sessionId,
@@ -62,6 +79,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
     },
     show() {
       openPromptCorvantaVideoPanel(studio);
+      reportShownResult();
       page.poll(() => settleShownCharge(studio), CHARGE_PAUSE_MS);
     },
     hide() {
