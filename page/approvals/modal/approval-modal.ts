@@ -76,7 +76,9 @@ function card(approval: ApprovalRequest) {
   const wecomHeading = () => ({ title: wecomText(approval.title), detail: wecomText(approval.detail) });
   const { title, detail } = approval.wecomAuthorization ? wecomHeading() : (promotionHeading(approval) ?? approval);
   const { permissionLabel, kind, createdAt, editableText } = approval;
-  const isQuestion = kind === "wecom_authorization" || isPptDeliveryChoiceApproval(approval);
+  // Its question says the same, and every answer has to be in view.
+  const asksForRoute = isPptDeliveryChoiceApproval(approval);
+  const isQuestion = kind === "wecom_authorization" || asksForRoute;
   const identity = approvalRequestIdentity(approval);
   return html`<header>
       ${icon("terminal-2")}
@@ -88,7 +90,7 @@ function card(approval: ApprovalRequest) {
     </header>
     ${renderKnowledgeBaseApprovalSummary(approval)}
     <div class="permission-body">
-      <p class="permission-note">${localizeApprovalDetail(detail) || t("noDetail")}</p>
+      ${asksForRoute ? nothing : html`<p class="permission-note">${localizeApprovalDetail(detail) || t("noDetail")}</p>`}
       ${
         isQuestion
           ? html`<div class="approval-choice"></div>`

@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { setLanguage } from "../../texts/texts.ts";
 import { approval } from "../approval.fixture.ts";
 import { type ContentReviewActions, createApprovalContentReview } from "./content-review-card.ts";
 
@@ -63,4 +64,11 @@ test("one revision runs at a time, and an answer for another approval leaves the
   await expect(card.revise(review("mine"), "longer")).rejects.toThrow("正在回复");
   await expect(first).rejects.toThrow("改稿未匹配");
   expect(card.text(review(""))).toBe("mine");
+});
+
+test("a stage that the host names in Chinese has its name in the page's language", () => {
+  setLanguage("en-US");
+  onTestFinished(() => setLanguage("zh-CN"));
+  mount().render(approval({ kind: "ppt_stage", title: "确认视觉风格", editableText: "Calm" }));
+  expect(document.body.textContent).not.toMatch(/\p{Script=Han}/u);
 });

@@ -8,6 +8,7 @@ import { mountMarkdownReviewEditor } from "../../conversation/text/review/review
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { approvalAddress } from "../approval-identity.ts";
+import { localizeApprovalTitle } from "../approval-texts.ts";
 
 const t = defineTexts({
   card: { "zh-CN": "内容审阅", "en-US": "Content review" },
@@ -192,5 +193,7 @@ function objectionTo({ imageGen, editableText }: ApprovalRequest, text: string):
 }
 
 function headingOf({ title, pptCorvanta }: ApprovalRequest): string {
-  return pptCorvanta?.stage === "outline" || /^确认\s*(?:Deck)?\s*大纲$/i.test(title) ? t("outline") : title;
+  return pptCorvanta?.stage === "outline" || /^确认\s*(?:Deck)?\s*大纲$/i.test(title)
+    ? t("outline")
+    : localizeApprovalTitle(title);
 }
