@@ -187,11 +187,27 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
 /** A fixed text in the user's language; any other text as it is. */
 export const translated = (text: string): string =>
   translations[currentLanguage()][text] ??
-  (currentLanguage() === "en-US" ? wecomSentenceInEnglish(text) || text : installInChinese(text));
+  (currentLanguage() === "en-US" ? wecomSentenceInEnglish(text) || text : outcomeInChinese(installInChinese(text)));
 
 const installable: Readonly<Record<string, string>> = { Python: "Python 依赖", Node: "Node 依赖", runtime: "运行环境" };
 
 /** The host's offers name what they install. */
 function installInChinese(text: string): string {
   return text.replace(/^Install (Python|Node|runtime) dependency: /, (_, kind: string) => `安装 ${installable[kind]} `);
+}
+
+const outcomes: readonly [pattern: RegExp, told: string][] = [
+  [/^(.+) finished successfully\.$/, "已完成。"],
+  [/^(.+) finished with exit code (-?\d+)\.$/, "失败，退出代码 $2。"],
+  [/^(.+) was stopped before it finished\.$/, "在完成之前被停止。"],
+  [/^(.+) timed out after (\d+)s\.$/, "超过 $2 秒的时限，已停止。"],
+];
+
+/** How a command ended, behind its name. */
+function outcomeInChinese(text: string): string {
+  for (const [pattern, told] of outcomes) {
+    const label = pattern.exec(text)?.[1];
+    if (label) return `${translated(label)}${text.replace(pattern, told)}`;
+  }
+  return text;
 }

@@ -1,5 +1,16 @@
-/** The Chinese forms of the phases and next steps with which the host sums up a thread's work. */
+/** The Chinese forms of the commands that the host suggests, and of the phases and next steps in which it sums up work. */
 export const runtimeSentences: Readonly<Record<string, string>> = {
+  "Check repo status": "查看仓库状态",
+  "Inspect current diff": "查看当前改动",
+  "Locate review area": "定位审查范围",
+  "Trace failing area": "追查出错位置",
+  "Build workspace": "构建项目",
+  "Run build verification": "构建验证",
+  "Verify diff summary": "核对改动摘要",
+  "Verify repository status": "核对仓库状态",
+  "Review workspace snapshot": "查看工作区快照",
+  "Retry workspace build": "重新构建",
+  "Inspect repository after failure": "失败后查看仓库",
   "Commit recorded": "已提交",
   "Create commit": "创建提交",
   "Read file contents": "读取文件",

@@ -5,30 +5,19 @@ import { currentLanguage } from "../../texts/texts.ts";
 
 const texts = new Map(
   Object.entries({
-    "Check repo status": "查看仓库状态",
     "Confirm the current branch and whether the working tree is already dirty.":
       "确认当前分支，以及是否已有未提交的改动。",
-    "Inspect current diff": "查看当前改动",
     "See whether the task should build on existing uncommitted changes.": "看看任务是否要接着已有的改动进行。",
-    "Locate review area": "定位审查范围",
     "Find the code paths most likely related to the requested review.": "找出与本次审查最相关的代码。",
-    "Trace failing area": "追查出错位置",
     "Search for the feature, error string, or failing module referenced in the prompt.":
       "搜索提示中提到的功能、错误信息或模块。",
-    "Build workspace": "构建项目",
     "Validate the project after editing or when reviewing likely breakage.":
       "修改之后或怀疑有问题时，验证项目能否构建。",
-    "Run build verification": "构建验证",
     "Run a quick verification build after the last command.": "在上一条命令之后快速构建一次。",
-    "Verify diff summary": "核对改动摘要",
     "Confirm exactly what changed before continuing or committing.": "继续或提交之前，确认改了什么。",
-    "Verify repository status": "核对仓库状态",
     "Check branch state and remaining uncommitted changes.": "检查分支状态和尚未提交的改动。",
-    "Review workspace snapshot": "查看工作区快照",
     "No standard verification command was detected for this workspace.": "没有在这个工作区中找到常规的验证命令。",
-    "Retry workspace build": "重新构建",
     "Retry a basic build to narrow the failing area.": "重新构建，以缩小出错的范围。",
-    "Inspect repository after failure": "失败后查看仓库",
     "Review workspace state before retrying a failed loop step.": "重试之前先查看工作区的状态。",
 
     "Already changed in the working tree.": "已有未提交的改动。",
@@ -161,7 +150,6 @@ const sentences: readonly [pattern: RegExp, word: (subject: string) => string][]
   [/^Parsed the latest prompt for (.+)\.$/, (project) => `已读取关于 ${project} 的最新要求。`],
   [/^Reframed the next engineering steps around "(.*)"\.$/s, (topic) => `已围绕“${topic}”调整后续步骤。`],
   [/^(.+?) finished and verified: /, (label) => `${hostText(label)}已完成，并已核对。`],
-  [/^(.+) finished successfully\.$/, (label) => `${hostText(label)}已完成。`],
 ];
 
 export function hostText(text: string): string {
@@ -170,5 +158,5 @@ export function hostText(text: string): string {
     const subject = pattern.exec(text)?.[1];
     if (subject !== undefined) return word(subject);
   }
-  return texts.get(text) ?? localizeApprovalTitle(text);
+  return texts.get(text) ?? localizeApprovalTitle(translated(text));
 }

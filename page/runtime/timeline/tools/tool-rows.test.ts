@@ -42,6 +42,7 @@ test.each([
     "已安装 Python 依赖 tabulate",
     "Completed: Install Python dependency: tabulate",
   ],
+  [{ toolRef: { label: "Verify diff summary" } }, "已核对改动摘要", "Completed: Verify diff summary"],
   [{ title: "Commit recorded" }, "已提交", "Commit recorded"],
   [{ title: "企业微信授权已生效" }, "企业微信授权已生效", "WeCom authorization is active"],
   [{ toolRef: { label: "读取技能", target: "PDF" } }, "已读取技能 PDF", "Completed: Read skill PDF"],

@@ -2,6 +2,7 @@ import type { ExecutionRecord } from "../../../../shared/agent/execution-record.
 import type { ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import { labelTime } from "../../../runtime/time-labels.ts";
 import { newestFirst } from "../../../runtime/turn/turn-records.ts";
+import { translated } from "../../../texts/fixed-texts.ts";
 import { state } from "../../state.ts";
 import { t } from "../texts.ts";
 
@@ -18,7 +19,14 @@ export function latestCommandOutput(
   if (!latest) return t("commandOutput.empty");
   const { command, summary, stdout = "", stderr = "" } = latest;
   const errors = stderr.trim() ? ["", "STDERR", stderr] : [];
-  return [command, summary, "", "STDOUT", stdout.trim() ? stdout : t("commandOutput.silent"), ...errors].join("\n");
+  return [
+    command,
+    translated(summary),
+    "",
+    "STDOUT",
+    stdout.trim() ? stdout : t("commandOutput.silent"),
+    ...errors,
+  ].join("\n");
 }
 
 /** The files that the thread's work made or changed, the latest first. */
