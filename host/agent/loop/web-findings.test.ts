@@ -20,7 +20,9 @@ test("when the model fails after it had pages fetched, the paused turn sums them
   await thread.ask(`Summarise ${thread.article}`, fetchPage, noAnswer);
   const [failure, findings] = thread.session().messages.at(-1)!.blocks!;
   expect([failure?.kind, ...thread.statuses()]).toEqual(["failure", "paused"]);
-  expect(findings).toMatchObject({ text: expect.stringMatching(/^Grounded web content .*- Topic: .*\nSource: http/s) });
+  expect(findings).toMatchObject({
+    text: expect.stringMatching(/^Grounded web content .*- Topic: .*\nSource: \[http.+\]\(http/s),
+  });
 
   thread.gateway.scriptReplies({ text: "It is about Aurora." });
   await thread.resume();

@@ -40,7 +40,7 @@ export function summarizeWebFindings(turn: LoopingTurn): string | null {
   const { pages = [], searches = [] } = webFindings(turn) ?? {};
   if (pages.length > 0) {
     const summaries = pages.map(({ source, markdown }) =>
-      buildWebSummaryLocalExtractiveFallback(turn.prompt, source, markdown),
+      buildWebSummaryLocalExtractiveFallback(turn.prompt, `[${source}](${source})`, markdown),
     );
     // Each begins with the same sentence.
     return [...new Set(summaries.flatMap((summary) => summary.split("\n\n")))].join("\n\n");
