@@ -35,7 +35,8 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
 
 async function requestSerializedPage(studio: Studio): Promise<EditorMessage & { html: string }> {
   if (studio.pendingSerialization) throw new Error("HTML Studio is already preparing a save.");
-  if (!studio.postEditorCommand({ type: "serialize" })) throw new Error("Unable to reach the current preview.");
+  const { source = "" } = studio.page ?? {};
+  if (!studio.postEditorCommand({ type: "serialize", source })) throw new Error("Unable to reach the current preview.");
   const answer = Promise.withResolvers<EditorMessage>();
   const giveUp = () => answer.reject(new Error("HTML Studio save timed out."));
   const timer = setTimeout(giveUp, serializationTimeoutMs * studio.patience);

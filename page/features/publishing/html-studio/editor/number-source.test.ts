@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import { numberSource } from "./number-source.ts";
+import { parseSource } from "./parse-source.ts";
 import { applySplices, splicesFor } from "./serialize.ts";
-import { parseSource } from "./source-tree.ts";
+import { attributeOf, elementsOf, textOf } from "./source-tree.ts";
 
 /** Replaces every text by `text` and every picture by "new". */
 function editAll(source: string, text = "X"): string {
@@ -34,6 +35,23 @@ test.each([
   ],
 ])("%s", (_name, source, edited) => {
   expect(editAll(source)).toBe(edited ?? source);
+});
+
+test("texts and pictures behind large embedded ones are found at their places, and those stay whole", () => {
+  const data = `data:image/png;base64,${"iVBORw0K".repeat(2_000)}`;
+  const style = `p { background: url(${data}) }`;
+  const page = (text: string, picture: string) =>
+    `<style>${style}</style><h1>${text}</h1><img src="${picture}" alt=a><img src=${picture}><p>${text} <b>${text}</b></p>`;
+  const edited = editAll(page("old", data));
+  expect(edited.replaceAll('"new"', "new") === page("X", "new").replaceAll('"new"', "new")).toBe(true);
+  const [sheet, ...others] = [...elementsOf(parseSource(page("old", data)))].filter(({ tagName }) =>
+    /style|img/.test(tagName),
+  );
+  expect([textOf(sheet!) === style, ...others.map((image) => attributeOf(image, "src") === data)]).toEqual([
+    true,
+    true,
+    true,
+  ]);
 });
 
 test("typed text is never markup, and survives a page that declares no encoding", () => {

@@ -39,7 +39,7 @@ export function numberSource(source: string, tree: SourceTree): { numbered: Numb
     if (own.length > 0 && !isBody) mark(`data-html-studio-texts="${owner}"`);
   }
   return {
-    numbered: { source, declaresUtf8: declaresUtf8(source, tree), texts, pictures },
+    numbered: { declaresUtf8: declaresUtf8(source, tree), texts, pictures },
     marks: [...marks.values()],
   };
 }

@@ -4,18 +4,17 @@ import { drawsItself } from "./draws-itself.ts";
 import { createTextEditor } from "./edit-texts.ts";
 import { holdInput } from "./hold-input.ts";
 import { numberSource } from "./number-source.ts";
+import { parseSource, withoutByteOrderMark } from "./parse-source.ts";
 import { type EditorFunctions, type EditorSetup, runEditor } from "./run-editor.ts";
 import { applySplices, splicesFor } from "./serialize.ts";
 import type { NumberedSource, Splice } from "./source-records.ts";
 import {
   attributeOf,
   elementsOf,
-  parseSource,
   removeStartTag,
   replaceAttribute,
   type SourceElement,
   textOf,
-  withoutByteOrderMark,
 } from "./source-tree.ts";
 import { standInStorage } from "./stand-in-storage.ts";
 
@@ -31,6 +30,7 @@ img[data-html-studio-image] { cursor: pointer !important; outline-offset: -3px !
 
 /** A page of a site, read for the editor. */
 export interface StudioPage {
+  source: string;
   numbered: NumberedSource;
   title: string;
   drawsItself(): Promise<boolean>;
@@ -62,6 +62,7 @@ export function readStudioPage(source: string, site: string, folder: string): St
   }
 
   return {
+    source,
     numbered,
     title: title ? textOf(title) : "",
     drawsItself: () =>
@@ -73,7 +74,9 @@ export function readStudioPage(source: string, site: string, folder: string): St
 }
 
 function editorScript(setup: EditorSetup): string {
-  const data = JSON.stringify(setup).replaceAll("<", "\\u003c");
+  // The pictures of a page can be embedded as megabytes of text.
+  const withoutAddresses = (key: string, value: unknown) => (key === "address" ? undefined : value);
+  const data = JSON.stringify(setup, withoutAddresses).replaceAll("<", "\\u003c");
   const members = Object.entries(functions).map(([name, code]) => `${name}: ${code}`);
   return `<script>(${standInStorage})(); (${runEditor})(${data}, { ${members.join(", ")} });</script>`;
 }

@@ -3,7 +3,8 @@
 export type EditorCommand =
   | { type: "set-editing"; editing: boolean }
   | { type: "replace-image"; imageId: string; dataUrl: string; fileName: string }
-  | { type: "serialize" };
+  /** The page's source, which may be too long to be part of the editor's script. */
+  | { type: "serialize"; source: string };
 
 export type EditorReport =
   | { type: "ready"; imageCount: number; textCount: number }

@@ -73,7 +73,7 @@ export function runEditor({ token, numbered, style, messages }: EditorSetup, use
     if (command.type === "set-editing") setEditing(command.editing);
     else if (command.type === "replace-image") report(replacePicture(command.imageId, command.dataUrl));
     else {
-      const html = use.applySplices(numbered.source, use.splicesFor(numbered, changes));
+      const html = use.applySplices(command.source, use.splicesFor(numbered, changes));
       report({ type: "serialized", html, texts: [...changes.texts], pictures: [...changes.pictures] });
     }
   }

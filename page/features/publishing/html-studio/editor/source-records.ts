@@ -21,7 +21,6 @@ export interface SourcePicture {
 }
 
 export interface NumberedSource {
-  source: string;
   /** Without that, a browser may read typed characters beyond ASCII in another encoding. */
   declaresUtf8: boolean;
   texts: SourceText[];

@@ -1,15 +1,9 @@
-import { type DefaultTreeAdapterTypes, parse } from "parse5";
+import type { DefaultTreeAdapterTypes } from "parse5";
 import type { Splice } from "./source-records.ts";
 
 export type SourceElement = DefaultTreeAdapterTypes.Element;
 export type SourceNode = DefaultTreeAdapterTypes.ChildNode;
 export type SourceTree = DefaultTreeAdapterTypes.Document;
-
-/** A byte order mark would count as text before the doctype; a blank in its place keeps all offsets. */
-export const withoutByteOrderMark = (source: string) => source.replace(/^\ufeff/, " ");
-
-export const parseSource = (source: string): SourceTree =>
-  parse(withoutByteOrderMark(source), { sourceCodeLocationInfo: true });
 
 export const isElement = (node: SourceNode): node is SourceElement => "tagName" in node;
 
