@@ -110,6 +110,14 @@ test("of an article that is too long for the memory the start is searched, and t
   expect((await base.getSearchHealth()).message).toContain(note);
 });
 
+test("articles that are a little too long together are searched nearly whole", async () => {
+  const [start, rest] = [800, 250].map((length) => "x".repeat(length * 1024));
+  const article = (number: number) => [`a${number}.md`, `${start}\ngiraffe${number}\n${rest}`];
+  const { base } = openVault(Object.fromEntries(Array.from({ length: 32 }, (_, number) => article(number))));
+  const { hits, warning } = await base.searchWithMetadata("giraffe7");
+  expect([hits[0]?.articleId, warning]).toEqual(["a7", expect.stringContaining("等 32 篇资料过长")]);
+});
+
 test("a long index is stored without a wrong character", async () => {
   const texts = [`a${"仓库𠮷".repeat(40_000)}`, "b"];
   const { base, vaultDir } = openVault({ "a.md": texts[0]!, "b.md": texts[1]! });

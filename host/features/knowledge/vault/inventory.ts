@@ -104,12 +104,16 @@ function findFile(path: string): FoundFile | null {
   return stats ? { path, stats } : null;
 }
 
-/** How much is read of the files that are too long. A power of two, so that few changes of the vault change it. */
+/** How much is read of the files that are too long, in steps, so that few changes of the vault change it. */
 function shareOfLongest(sizes: readonly number[]): number {
   let left = MAX_TEXT_BYTES;
   for (const [place, size] of sizes.toSorted((one, other) => one - other).entries()) {
     const share = left / (sizes.length - place);
-    if (size > share) return 2 ** Math.floor(Math.log2(share));
+    if (size > share) {
+      // Of many files that are a little too long, no more than an eighth may go unread for it.
+      const step = 2 ** (Math.floor(Math.log2(share)) - 3);
+      return Math.floor(share / step) * step;
+    }
     left -= size;
   }
   return Number.POSITIVE_INFINITY;
