@@ -204,6 +204,18 @@ const interruptions = {
     await enterKey(page);
   },
   "a quit": () => application.quit().then(start),
+  async "closing the window"() {
+    const close = () => page.close({ runBeforeUnload: true });
+    const answer = (name: string) =>
+      page.frameLocator(".desktop-dialog iframe").getByRole("button", { name, exact: true }).click();
+    await close();
+    await answer("继续录音");
+    await page.locator(".meeting-indicator").waitFor();
+    await close();
+    await Promise.all([page.waitForEvent("close"), answer("保存录音并退出")]);
+    await application.quit();
+    await start();
+  },
   "a kill": () => application.kill().then(start),
 };
 

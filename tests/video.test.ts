@@ -150,8 +150,8 @@ test("a logo and a wish in words give an invented company's clip at the first tr
   // The first Enter took the skill from the list.
   await page.keyboard.press("Enter");
   const editors = panel().locator(".reelmark-editors input.input");
-  await expect.poll(() => editors.first().inputValue()).toBe("木禾咖啡");
-  expect(await editors.nth(1).inputValue()).toBe("桂花冷萃");
+  await editors.first().waitFor();
+  expect([await editors.first().inputValue(), await editors.nth(1).inputValue()]).toEqual(["木禾咖啡", "桂花冷萃"]);
   await panel().locator(".reelmark-editors").getByText("muhe-logo.png").waitFor();
 });
 

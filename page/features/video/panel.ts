@@ -96,7 +96,7 @@ export function mount(root: HTMLElement, page: PanelServices): VideoPanel {
     render: workbench.render,
     hide: workbench.hide,
     async openForTask(session, focus, attachments) {
-      const mentioned = await mentionedAttachments(page, focus, attachments);
+      const mentioned = await mentionedAttachments(page, session, focus, attachments);
       if (page.viewedSessionId() === session.id)
         await openVideoReelmarkForTask(road, session, focus, [...attachments, ...mentioned]);
     },

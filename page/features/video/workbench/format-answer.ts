@@ -6,9 +6,8 @@ import type { VideoReelmarkPanelStyle } from "./panel-styles.ts";
 
 const t = defineTexts({
   cannot: {
-    "zh-CN": "做不到：{wishes}。这里的视频是 1920 × 1080 横屏、每秒 30 帧、无声，时长随镜头为 {seconds} 秒。",
-    "en-US":
-      "Not possible here: {wishes}. Videos are 1920 × 1080 (landscape), 30 frames a second and silent, and this long: {seconds} s.",
+    "zh-CN": "做不到：{wishes}。视频是 1920 × 1080 横屏，每秒 30 帧，无声，长 {seconds} 秒。",
+    "en-US": "Not possible: {wishes}. Videos are 1920 × 1080, 30 fps, silent and {seconds} s long.",
   },
 });
 
