@@ -11,6 +11,7 @@ import {
   type StandInGatewayOptions,
   startStandInGateway,
 } from "../dev/gateway/stand-in-gateway.ts";
+import { killProcessGroupNow } from "../host/core/programs/process-tree.ts";
 
 /** Everything that one walk works with: a data folder of its own, a gateway, and the starts of the application. */
 export interface Walk {
@@ -56,6 +57,7 @@ export async function beginWalk(gatewayOptions?: StandInGatewayOptions): Promise
         ...env,
       },
       detached: true,
+      windowsHide: true,
     });
     let text = "";
     for (const stream of [child.stdout, child.stderr]) {
@@ -89,7 +91,9 @@ export async function beginWalk(gatewayOptions?: StandInGatewayOptions): Promise
         processId: child.pid as number,
         output,
         async quit() {
-          child.kill("SIGTERM");
+          // Windows would only end the process, in the middle of its work.
+          if (process.platform === "win32") await page.close();
+          else child.kill("SIGTERM");
           await ended(child);
         },
         async kill() {
@@ -201,13 +205,9 @@ async function mainPage(browser: Browser): Promise<Page> {
   return page;
 }
 
-/** The browser belongs to the group of the process that started it. */
+/** The browser belongs to the group of the process that started it. Windows gives the id of an ended one to the next. */
 function killGroup(child: ChildProcess): void {
-  try {
-    process.kill(-(child.pid as number), "SIGKILL");
-  } catch {
-    // It has ended already.
-  }
+  if (process.platform !== "win32" || child.exitCode === null) killProcessGroupNow(child.pid as number);
 }
 
 export function freePort(): Promise<number> {

@@ -9,8 +9,14 @@ import { bringSystemPrograms } from "./system-programs.mjs";
 const checkout = join(dirname(fileURLToPath(import.meta.url)), "..", "..");
 const [script, ...rest] = process.argv.slice(2);
 
-bringPackages();
-bringSystemPrograms();
+try {
+  requirePlainPath();
+  bringPackages();
+  bringSystemPrograms();
+} catch (error) {
+  console.error(error.message);
+  process.exit(1);
+}
 
 const binaries = join(checkout, "node_modules", ".bin");
 const isWindows = process.platform === "win32";
@@ -36,6 +42,13 @@ const child = spawn(node, [...flags, script, ...rest], {
 // Windows has no signals to pass on: `kill` would end the script in the middle of its work.
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => isWindows || child.kill(signal));
 child.on("exit", (code, signal) => process.exit(signal ? 1 : code));
+
+/** The bundler reads paths as addresses, which end there. */
+function requirePlainPath() {
+  const [mark] = /[#?]/.exec(checkout) ?? [];
+  if (mark)
+    throw new Error(`Corvanta can't be built in a folder with "${mark}" in its path. Move it out of ${checkout}`);
+}
 
 function bringPackages() {
   const installed = join(checkout, "node_modules", ".package-lock.json");

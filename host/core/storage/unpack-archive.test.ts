@@ -11,7 +11,7 @@ function unpack(entries: ArchiveEntries) {
   return { destination, done: unpackTarGz(join(folder, "tool.tgz"), destination, { name: "Tool", maxBytes: 8 }) };
 }
 
-test("an archive without a top folder is unpacked", async () => {
+test("an archive without a top folder is unpacked", { tags: "posix" }, async () => {
   const { destination, done } = unpack({
     "./bin/a": "1234",
     b: "5678",

@@ -99,7 +99,7 @@ test.for<[ArchiveEntries, string | RegExp]>([
   [{ "payload/a/b/up": link("../.."), "payload/out": link("a/b/up/../..") }, /outside its payload|symbolic link/i],
   [{ "payload/a/b/up": link("../.."), "payload/out": link("a/b/up/../.."), "payload/out/x": "x" }, /symbolic link/i],
   [{ "payload/a/b/c/up": link("../../.."), "payload/out": link("a/b/c/up/../../missing") }, "outside its payload"],
-])("an archive with %j promotes nothing", async ([entries, refusal]) => {
+])("an archive with %j promotes nothing", { tags: "posix" }, async ([entries, refusal]) => {
   const { offer, startSigned, written } = await openComponents();
   offer("tool", { ...tool, ...entries });
   await expect(startSigned().ensure("tool", "on-demand")).rejects.toThrow(refusal);
