@@ -41,6 +41,18 @@ test.each([
   expect(extractPaperResourceCandidatesFromText(text)).toMatchObject([{ label, url: `https://github.com/${label}` }]);
 });
 
+test.each([
+  [
+    "https://huggingface.co/datasets/deep-\nocean/tides-\nlarge. This",
+    "https://huggingface.co/datasets/deep-ocean/tides-large",
+  ],
+  ["https://huggingface.co/datasets/lab/tides\nThis work", "https://huggingface.co/datasets/lab/tides"],
+  ["https://zenodo.org/record/1234\n5 Conclusion", "https://zenodo.org/record/1234"],
+  ["https://github.com/lab/tide\u2010\nnet", "https://github.com/lab/tide-net"],
+])("an address takes no word of the next line that isn't its own: %j", (text, url) => {
+  expect(extractPaperResourceCandidatesFromText(text)).toMatchObject([{ url }]);
+});
+
 test("searches follow what the paper names, and a hit is strong only when the paper backs it", () => {
   expect(derivePaperResourceSearchQueries("", "dataset: ImageNet-1K")).toEqual(["ImageNet-1K github repository"]);
   expect(derivePaperResourceSearchQueries("", "Abstract of it\nTides at Night")).toEqual([

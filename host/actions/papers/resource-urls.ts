@@ -14,14 +14,12 @@ const hostPattern = (...hosts: string[]) =>
 const REPOSITORY_URL = new RegExp(String.raw`^${hostPattern(CODE_HOST)}([^/\s?#]+)/([^/\s?#]+)`, "i");
 const SPLIT_REPOSITORY_URL = new RegExp(String.raw`(${hostPattern(CODE_HOST)})\s+([\w.-]+)\s*/\s*([\w.-]+)`, "gi");
 /** A line ends within an address only after one of these marks, which belong to it. */
-const WRAPPED_REPOSITORY_URL = new RegExp(
-  String.raw`${hostPattern(CODE_HOST)}(?:[^\s"'<>]|(?<=[-_/])[ \t]*\n[ \t]*(?=\w))+`,
+const WRAPPED_URL = new RegExp(
+  String.raw`${hostPattern(CODE_HOST, MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}(?:[^\s"'<>]|(?<=[-_/])[ \t]*\n[ \t]*(?=\w))+`,
   "gi",
 );
-const SPLIT_DATA_URL = new RegExp(
-  String.raw`(${hostPattern(MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}[^\s"'<>]*)\s*\n\s*([\w.~:/?#[\]@!$&'()*+,;=%-]+)`,
-  "gi",
-);
+/** What some papers set as the hyphen at the end of a line. */
+const OTHER_HYPHENS = /[\u00ad\u2010\u2011](?=[ \t]*\n)/g;
 
 /** The service's own pages, whose addresses look like an owner's. */
 const serviceOwnPages = new Set(
@@ -36,9 +34,9 @@ const serviceOwnPages = new Set(
 export function normalizePaperResourceScanText(text: string): string {
   return text
     .replaceAll("\r", "")
+    .replace(OTHER_HYPHENS, "-")
     .replace(SPLIT_REPOSITORY_URL, "$1$2/$3")
-    .replace(WRAPPED_REPOSITORY_URL, (url) => url.replace(/\s+/g, ""))
-    .replace(SPLIT_DATA_URL, "$1$2");
+    .replace(WRAPPED_URL, (url) => url.replace(/\s+/g, ""));
 }
 
 /** Takes off the marks of the sentence in which the address stands. */
