@@ -47,6 +47,7 @@ test.each([
     "https://huggingface.co/datasets/deep-ocean/tides-large",
   ],
   ["https://huggingface.co/datasets/lab/tides\nThis work", "https://huggingface.co/datasets/lab/tides"],
+  ["https://zenodo.org/rec\nord/1234, and", "https://zenodo.org/record/1234"],
   ["https://zenodo.org/record/1234\n5 Conclusion", "https://zenodo.org/record/1234"],
   ["https://github.com/lab/tide\u2010\nnet", "https://github.com/lab/tide-net"],
 ])("an address takes no word of the next line that isn't its own: %j", (text, url) => {

@@ -18,6 +18,11 @@ const WRAPPED_URL = new RegExp(
   String.raw`${hostPattern(CODE_HOST, MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}(?:[^\s"'<>]|(?<=[-_/])[ \t]*\n[ \t]*(?=\w))+`,
   "gi",
 );
+/** Addresses of data also break elsewhere. What follows then looks like a part of one, and not like a word. */
+const SPLIT_DATA_URL = new RegExp(
+  String.raw`(${hostPattern(MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}[^\s"'<>]*)\s*\n\s*(?!https?:)([\w.~-]*[/?=&%#_][\w.~:/?#[\]@!$&'()*+,;=%-]*)`,
+  "gi",
+);
 /** What some papers set as the hyphen at the end of a line. */
 const OTHER_HYPHENS = /[\u00ad\u2010\u2011](?=[ \t]*\n)/g;
 
@@ -36,7 +41,8 @@ export function normalizePaperResourceScanText(text: string): string {
     .replaceAll("\r", "")
     .replace(OTHER_HYPHENS, "-")
     .replace(SPLIT_REPOSITORY_URL, "$1$2/$3")
-    .replace(WRAPPED_URL, (url) => url.replace(/\s+/g, ""));
+    .replace(WRAPPED_URL, (url) => url.replace(/\s+/g, ""))
+    .replace(SPLIT_DATA_URL, "$1$2");
 }
 
 /** Takes off the marks of the sentence in which the address stands. */
