@@ -121,7 +121,8 @@ export async function applyAgendaCloseout(
     toldAt = Date.now();
     host.agendaEvents.emit({ type: "closeout-progress", done, total: actions.length });
   }
-  const options = { now: nowIso(), signal: stop.signal, onProgress };
+  // Many new articles share a few refreshes of the index, which go on behind the closeout.
+  const options = { now: nowIso(), signal: stop.signal, reindexTimeoutMs: 0, onProgress };
   return changing(host, itemIds, () => applyCloseoutActions(host.agendaStore, actions, options));
 }
 

@@ -52,9 +52,7 @@ export async function applyCloseoutActions(
   const waiting = actions.entries();
   async function workOff(): Promise<void> {
     for (const [index, action] of waiting) {
-      // Writing to the knowledge base takes one at a time.
-      const key = action.kind === "complete_with_memory" ? action.kind : action.itemId;
-      results[index] = await locks.withLock(key, () => rowOf(store, action, options));
+      results[index] = await locks.withLock(action.itemId, () => rowOf(store, action, options));
       options.onProgress?.(++done);
     }
   }
