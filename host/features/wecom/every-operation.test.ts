@@ -181,10 +181,12 @@ test.for([
 });
 
 test("what an answer tells anew at each call is no change of the target, and a change beside it still is one", async () => {
-  const marked = ({ items, ...answer }: Json) => ({
-    ...answer,
-    items: recordsOf(items).map((item) => ({ ...item, trace: { id: randomUUID() }, served_at: Date.now() })),
-  });
+  let isReversed = false;
+  function marked({ items, ...answer }: Json) {
+    const listed = recordsOf(items).map((item) => ({ ...item, trace: { id: randomUUID() }, served_at: Date.now() }));
+    isReversed = !isReversed;
+    return { ...answer, items: isReversed ? listed.reverse() : listed };
+  }
   const { company, read, prepare, write, send } = openConnector({}, marked);
   await read("todo.list");
   const request = ["todo.finish", { items: [{ todo_id: "td-1" }, { todo_id: "td-2" }] }] as const;

@@ -1,7 +1,7 @@
 // Reads the present state of what a write would change, once for its card and again before it is sent.
 import { setTimeout as sleep } from "node:timers/promises";
 import { canonicalJson } from "../../../../shared/canonical-json.ts";
-import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
+import { isNonBlank, isRecord, isText } from "../../../../shared/rules.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import { invoke, type WecomCall } from "../connector/invoke.ts";
 import { materialize } from "../connector/materialize.ts";
@@ -67,7 +67,7 @@ export async function readTarget(call: WecomCall, { operation, parameters }: Wec
     ensure(Object.values(membersOf(target)).some(holdsRecord), "WECOM_TARGET_NOT_VERIFIED");
     ensure(!repeats(target), "WECOM_RECURRING_WRITE_UNSUPPORTED");
   }
-  return withoutAnswerDetails(target);
+  return inOneOrder(withoutAnswerDetails(target));
 }
 
 const holdsRecord = (value: unknown): boolean => isRecord(value) || recordsOf(value).length > 0;
@@ -86,6 +86,19 @@ function repeats(value: unknown): boolean {
 /** In a rule a 0 is a value like others, such as the one for every day. */
 const isRuleInForce = (rule: unknown): boolean =>
   isRecord(rule) ? Boolean(rule.is_repeat ?? Object.values(rule).some(isRuleInForce)) : rule === 0 || Boolean(rule);
+
+/** To-dos, events and people come in any order. Rows and paragraphs, which have none of these ids, stay in theirs. */
+function inOneOrder(value: unknown): unknown {
+  if (isRecord(value))
+    return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, inOneOrder(member)]));
+  if (!Array.isArray(value)) return value;
+  const items = value.map(inOneOrder);
+  const idKey = ["todo_id", "schedule_id", "meeting_id", "userid"].find((key) =>
+    items.every((item) => isText(membersOf(item)[key])),
+  );
+  const idOf = (item: unknown) => String(membersOf(item)[idKey!]);
+  return idKey ? items.sort((one, other) => (idOf(one) < idOf(other) ? -1 : 1)) : items;
+}
 
 /** Beside the target, an answer has details of its own, such as the request's id, which differ from call to call. */
 const withoutAnswerDetails = (answer: unknown): Json =>
