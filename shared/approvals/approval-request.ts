@@ -113,6 +113,8 @@ export const ApprovalRequest = z.object({
   wecomAuthorization: payload<payloads.WecomAuthorizationApproval>(),
   wecomOperation: payload<payloads.WecomOperationApproval>(),
   feishuDocumentCreate: payload<payloads.FeishuDocumentApproval>(),
+  /** An earlier write of its kind may have arrived although its answer was lost. */
+  mayBeDouble: z.boolean().optional(),
   gameLiveDemo: payload<payloads.GameLiveDemoApproval>(),
   websiteClonerEvidence: payload<payloads.WebsiteClonerEvidenceApproval>(),
   nodeProject: payload<payloads.NodeProjectApproval>(),

@@ -95,10 +95,13 @@ function fileOperations({ providerContinuation, editableText }: ApprovalRequest,
 }
 
 function featureOperations(approval: ApprovalRequest): [operations: string[], meta?: string] {
-  const { skillInstall, feishuDocumentCreate, nodeProject, websiteClonerEvidence, gameLiveDemo, knowledgeBase } =
-    approval;
+  const { skillInstall, feishuDocumentCreate, mayBeDouble } = approval;
+  const { nodeProject, websiteClonerEvidence, gameLiveDemo, knowledgeBase } = approval;
   if (skillInstall) return [skillInstall.previews.map(skillInstallOperation)];
-  if (feishuDocumentCreate) return [[formatOperation("feishu_doc_create", feishuDocumentCreate)], t("feishuLibrary")];
+  if (feishuDocumentCreate) {
+    const warning = mayBeDouble ? [t("mayBeDouble")] : [];
+    return [[...warning, formatOperation("feishu_doc_create", feishuDocumentCreate)], t("feishuLibrary")];
+  }
   // A project's fields alone don't tell the user what will happen, and its prompt to the model holds a whole skill.
   const explained = (name: string, fields: object) => [
     `${localizeApprovalTitle(approval.title)}\n${localizeApprovalDetail(approval.detail)}`,

@@ -70,6 +70,11 @@ export const t = defineTexts({
   "skill.update": { "zh-CN": "更新技能 {name}（{version}）", "en-US": "Update the skill {name} ({version})" },
   "skill.personal": { "zh-CN": "保存到个人技能库：{path}", "en-US": "Into your personal library: {path}" },
   "skill.workspace": { "zh-CN": "保存到当前工作空间：{path}", "en-US": "Into this workspace: {path}" },
+  mayBeDouble: {
+    "zh-CN": "注意：上一次创建的结果还没有确认，文档可能已经存在。请先到飞书核对，再决定是否批准。",
+    "en-US":
+      "Note: the outcome of the last creation is not confirmed, so that document may exist. Check in Feishu before you approve.",
+  },
   feishuLibrary: { "zh-CN": "飞书 · 个人文档库", "en-US": "Feishu · your personal library" },
   "skill.enable": { "zh-CN": "同时启用这个技能。", "en-US": "The skill is also switched on." },
   "skill.needs": { "zh-CN": "需要运行环境：{needs}", "en-US": "It needs: {needs}" },

@@ -135,6 +135,16 @@ test.each([
   expect(callsOf("docs +create")).toHaveLength(sent);
 });
 
+test("after a creation that may have arrived, the next card says so", async () => {
+  const { feishu, ask, approval, decide } = await openThread();
+  feishu.behaviour.faults.set("docs +create", "dies after sending");
+  await ask("写到飞书", creating);
+  expect(approval()?.mayBeDouble).toBe(false);
+  await decide("approve");
+  await ask("再写到飞书", creating);
+  expect(approval()?.mayBeDouble).toBe(true);
+});
+
 test("nothing is created without the permission, or when it comes after the user has stopped", async () => {
   const { feishu, browser, connector, callsOf } = await openThread();
   const input = { title: "周报", body: "正文" };

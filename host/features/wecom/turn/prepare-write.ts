@@ -2,13 +2,12 @@ import { randomUUID } from "node:crypto";
 import type { ToolCallUse, ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
 import { wecomOperationLabel } from "../../../../shared/wecom/operation-labels.ts";
 import { isWecomAuthorizationRequired, wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
-import { DAY_MS } from "../../../../shared/zoned-time.ts";
 import { withConnectorSignal } from "../../../agent/informational/connected/connector-request.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import type { PreparedWecomWrite } from "../../../permissions/staging/connector-approvals.ts";
+import { isOutcomeOpen } from "../../../permissions/staging/open-outcome.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
-import { OUTCOME_UNKNOWN } from "../connector/send-write.ts";
 import { codeOf } from "../errors.ts";
 import { RECEIPT_LABEL } from "../files/media-choice.ts";
 import { WecomCommandFailure } from "../runtime/decode-failure.ts";
@@ -27,18 +26,6 @@ const advice: Record<string, string> = {
 };
 
 const UNCONFIRMED = "注意：上一次同类操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。\n";
-
-/**
- * True if a thread's last write of this kind may have arrived, so that this one could be its double. Other threads count
- * for a day: the user may have gone on in a new one.
- */
-function isOutcomeOpen(host: Host, sessionId: string, operation: string): boolean {
-  return [...host.sessions.values()].some(({ id, executionHistory }) => {
-    const last = executionHistory.find(({ label, command }) => label === RECEIPT_LABEL && command === operation);
-    const isRecent = () => Date.now() - Date.parse(last?.finishedAt ?? "") < DAY_MS;
-    return last?.stderr === OUTCOME_UNKNOWN && (id === sessionId || isRecent());
-  });
-}
 
 /** Gathers the evidence for a write's card. Nothing is sent. */
 export async function prepareWecomWrite(
@@ -83,7 +70,8 @@ export async function prepareWecomWrite(
       kind: "wecom_operation",
       title: wecomOperationLabel(operation),
       detail:
-        (isOutcomeOpen(host, sessionId, operation) ? UNCONFIRMED : "") + buildWecomApprovalDetail(request, evidence),
+        (isOutcomeOpen(host, sessionId, { label: RECEIPT_LABEL, command: operation }) ? UNCONFIRMED : "") +
+        buildWecomApprovalDetail(request, evidence),
       permissionLabel: "WeCom remote operation approval",
       wecomOperation: { request, bindingFingerprint, accountFingerprint, evidence },
     },

@@ -23,6 +23,8 @@ export interface FeishuDocumentReceipt {
   warnings: string[];
 }
 
+export const CREATE_RECEIPT_LABEL = "Feishu document create receipt";
+
 /** Fails with an error whose message is a code. */
 interface FeishuDocumentCreator {
   createDocument(input: FeishuDocumentApproval, options: { signal: AbortSignal }): Promise<FeishuDocumentReceipt>;
@@ -159,7 +161,7 @@ function recordOf(approval: ApprovalRequest, { receipt, code }: Attempt, summary
     executionId: `feishu-create-${approval.id}`,
     commandId: approval.id,
     turnMessageId: approval.turnMessageId ?? undefined,
-    label: "Feishu document create receipt",
+    label: CREATE_RECEIPT_LABEL,
     command: "",
     status: receipt ? "completed" : "failed",
     summary,
