@@ -129,7 +129,7 @@ function siteData(pack: TargetEvidencePack): string {
     const heading = pack.headings.find((heading) => evidence.toLowerCase().includes(heading.toLowerCase())) ?? "";
     const title = name === "header" ? "" : heading;
     const fields = lines.map(fieldOf);
-    const cards = icons.map(({ path, beside, size }) => ({ icon: path, size, text: beside }));
+    const cards = icons.flatMap(({ path, beside, size }) => (path ? { icon: path, size, text: beside } : []));
     const calls = pack.ctaLabels.filter((label) => evidence.includes(label) && label !== title);
     const links = { header: pack.navLabels, hero: calls.slice(0, 2) }[name] ?? (fields.length > 0 ? calls : []);
     const shownElsewhere = [

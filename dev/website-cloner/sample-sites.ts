@@ -60,8 +60,8 @@ const workshop = `<!doctype html><title>Tea Workshops</title><link rel="styleshe
   <label>Evening <select><option>Thursday<option>Friday</select></label>
   <label>Anything we should know? <textarea placeholder="Allergies, for one"></textarea></label>
   <label><input type="checkbox" checked> Send me the recipes</label>
-  <p>* required</p><button>Book now</button></form></section>
-<footer>© Tea Workshops</footer>`;
+  <p class="note">* required</p><button>Book now</button></form></section>
+<footer><i class="clock"></i> © Tea Workshops</footer>`;
 
 const workshopStyles = `@font-face { font-family: "Workshop Sans"; font-weight: 100 900; src: url(/fonts/workshop.woff2) format("woff2") }
 body { margin: 0; font: 17px/1.6 "Workshop Sans", sans-serif; color: #1c1917 } section, footer, .bar { padding: 40px 10% }
@@ -69,6 +69,7 @@ body { margin: 0; font: 17px/1.6 "Workshop Sans", sans-serif; color: #1c1917 } s
 .hero { padding-block: 96px; background: url(/hills.svg) center / cover; color: white } h1 { font-size: 52px; line-height: 1.1; margin: 0 }
 .btn, button { display: inline-block; border: 0; border-radius: 8px; padding: 12px 20px; background: #166534; color: white; font: inherit; text-decoration: none }
 .cards { display: grid; grid-template-columns: repeat(auto-fit, minmax(200px, 1fr)); gap: 24px } .card { padding: 24px; border-radius: 12px; background: #f5f5f4; color: #166534 }
+.note::before { content: "\\e900"; font-family: "Workshop Icons" } .clock { display: inline-block; width: 16px; height: 16px; background: #166534; mask: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 2 2'%3E%3Ccircle cx='1' cy='1' r='1'/%3E%3C/svg%3E") }
 form { display: grid; gap: 12px; max-width: 460px } input:not([type=checkbox]), select, textarea { box-sizing: border-box; width: 100%; padding: 10px; border: 1px solid #d6d3d1; border-radius: 8px; font: inherit }`;
 
 /** `victim` is the origin of a server that the page has no business with. */

@@ -212,11 +212,11 @@ async function findFonts() {
 }
 
 /** The nearest text tells what a small drawing means, and where it belongs. */
-function describeIcon({ source, drawing }) {
+function describeIcon({ source, glyph, drawing }) {
   let element = drawing;
   while (element.parentElement && !textOf(element)) element = element.parentElement;
   const label = drawing.getAttribute("aria-label") ?? drawing.querySelector("title")?.textContent ?? "";
-  return { source, beside: (textOf(element) || label).slice(0, 60), size: Math.round(boxOf(drawing).width) };
+  return { source, glyph, beside: (textOf(element) || label).slice(0, 60), size: Math.round(boxOf(drawing).width) };
 }
 
 function findAssets(blocks, header) {
@@ -237,11 +237,12 @@ function findAssets(blocks, header) {
     // The same drawing is one file, wherever it stands.
     const source = `${location.origin}/inline-icon-${hashOf(svg)}.svg`;
     const isNew = icons.every((icon) => icon.source !== source);
-    if (icons.length >= 120 || (isNew && new Set(icons.map((icon) => icon.source)).size >= 40)) return;
+    if (icons.length >= 120 || (isNew && new Set(icons.map((icon) => icon.source)).size > 40)) return;
     icons.push({ source, drawing });
     if (isNew) add(source, drawing, svg);
   }
 
+  const addresses = /url\("((?:[^"\\]|\\.)+)"\)/g;
   let drawings = 0;
   for (const element of all("body, body *")) {
     const drawn = element.matches("img") ? drawnInAddress(element.currentSrc) : null;
@@ -255,11 +256,26 @@ function findAssets(blocks, header) {
         add(`${location.origin}/inline-${name}-${++drawings}.svg`, element, standaloneSvg(element));
     }
     for (const part of [null, "::before", "::after"]) {
-      const { backgroundImage } = getComputedStyle(element, part);
-      for (const [, source] of backgroundImage.matchAll(/url\("((?:[^"\\]|\\.)+)"\)/g)) {
+      const { backgroundImage, maskImage, backgroundColor, content, fontFamily } = getComputedStyle(element, part);
+      for (const [, source] of backgroundImage.matchAll(addresses)) {
         const svg = drawnInAddress(source.replace(/\\(.)/g, "$1"));
         if (svg && isShown(element)) addIcon(element, svg);
         else add(source, element);
+      }
+      // A mask has its shape from the drawing, and its colour from the background.
+      for (const [, source] of maskImage.matchAll(addresses)) {
+        const svg = drawnInAddress(source.replace(/\\(.)/g, "$1"));
+        const colours = `<style>* { color: ${backgroundColor}; fill: currentColor }</style>`;
+        if (svg && isShown(element))
+          addIcon(
+            element,
+            svg.replace(/<svg\b[^>]*>/, (tag) => tag + colours),
+          );
+      }
+      const [, sign] = /^"([\ue000-\uf8ff])"$/.exec(content) ?? [];
+      if (sign && icons.length < 120 && isShown(element)) {
+        const glyph = `\\${sign.charCodeAt(0).toString(16)} in ${fontFamily.split(",")[0]}`;
+        icons.push({ glyph, drawing: element });
       }
     }
   }

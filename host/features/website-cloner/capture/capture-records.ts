@@ -13,6 +13,15 @@ export interface WebsiteClonerFont {
   unicodeRange: string;
 }
 
+/** A small drawing of the page's own markup, or a sign of an icon font such as '\f101 in "Icons"'. */
+export interface WebsiteClonerIcon {
+  source?: string | undefined;
+  glyph?: string | undefined;
+  /** The nearest text. */
+  beside: string;
+  size: number;
+}
+
 export interface WebsiteClonerSectionCandidate {
   name: string;
   tagName: string;
@@ -26,8 +35,7 @@ export interface WebsiteClonerSectionCandidate {
   containsPrimaryHeading: boolean;
   /** One line for each form field, such as 'input type=email, label "E-mail", placeholder "you@tea.example"'. */
   fields?: string[];
-  /** Small drawings of the page's markup, each with the nearest text. */
-  icons?: { source: string; beside: string; size: number }[];
+  icons?: WebsiteClonerIcon[];
   screenshotBase64?: string;
 }
 

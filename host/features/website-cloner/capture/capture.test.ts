@@ -70,14 +70,22 @@ test("a short page passes with its form, its web font and its small drawings", s
     'textarea, label "Anything we should know?", placeholder "Allergies, for one"',
     'input type=checkbox, label "Send me the recipes", checked',
   ]);
-  const { icons = [] } = pack.pageTopology.find(({ name }) => name === "why")!;
-  expect(icons.map(({ beside }) => beside.slice(0, 12))).toEqual(["Small groups", "Your own set", "Live roastin"]);
+  const iconsOf = (section: string) => pack.pageTopology.find(({ name }) => name === section)?.icons ?? [];
+  const icons = [...iconsOf("why"), ...iconsOf("footer")];
+  expect(icons.map(({ beside }) => beside.slice(0, 12))).toEqual([
+    "Small groups",
+    "Your own set",
+    "Live roastin",
+    "© Tea Worksh",
+  ]);
+  expect(iconsOf("join")).toMatchObject([{ glyph: '\\e900 in "Workshop Icons"', beside: "* required" }]);
   const binaries = evidenceBinaries(pack, evidence);
   const drawings = icons.map(({ path }) => atob(binaries.get(`public${path}`)!));
-  expect(drawings.map((svg) => /M12 3v18|M4 6h12v8|M14 2c6 8/.exec(svg)?.[0])).toEqual([
+  expect(drawings.map((svg) => /M12 3v18|M4 6h12v8|M14 2c6 8|\{ color: rgb\(22, 101, 52\)/.exec(svg)?.[0])).toEqual([
     "M12 3v18",
     "M4 6h12v8",
     "M14 2c6 8",
+    "{ color: rgb(22, 101, 52)",
   ]);
   expect(pack.fonts).toMatchObject([{ family: "Workshop Sans", weight: "100 900", path: "/fonts/workshop.woff2" }]);
   expect(binaries.has("public/fonts/workshop.woff2")).toBe(true);

@@ -29,7 +29,10 @@ const ReportedSection = z.object({
   height: pixels,
   containsPrimaryHeading: z.boolean(),
   fields: list(text(400), 40),
-  icons: list(z.object({ source: text(300), beside: text(60), size: pixels }), 40),
+  icons: list(
+    z.object({ source: text(300).optional(), glyph: text(100).optional(), beside: text(60), size: pixels }),
+    40,
+  ),
 });
 export type ReportedSection = z.infer<typeof ReportedSection>;
 

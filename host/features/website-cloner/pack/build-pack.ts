@@ -100,8 +100,9 @@ function sectionsOfOneViewport(sections: BrowserSection[]): BrowserSection[] {
 function withCapture(section: PackSection, candidates: BrowserSection[], assets: PackAsset[]): PackSection {
   const { selector, top, height, sourceViewport, fields, icons = [] } = browserSectionFor(section, candidates) ?? {};
   const copied = icons.flatMap(({ source, ...icon }) => {
-    const path = copiedPath(assets, source);
-    return path ? { path, ...icon } : [];
+    const path = source && copiedPath(assets, source);
+    if (path) return { path, ...icon };
+    return icon.glyph ? icon : [];
   });
   return {
     ...section,

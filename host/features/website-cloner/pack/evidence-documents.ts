@@ -78,7 +78,9 @@ function specDocument({ section, component, assetPaths }: ComponentSpec, pack: T
     "## Text",
     evidence,
     ...(fields.length > 0 ? ["## Form fields", list(fields)] : []),
-    ...(icons.length > 0 ? ["## Icons", list(icons.map(({ path, beside }) => `${path} beside "${beside}"`))] : []),
+    ...(icons.length > 0
+      ? ["## Icons", list(icons.map(({ path, glyph, beside }) => `${path ?? glyph} beside "${beside}"`))]
+      : []),
     "## Assets",
     list(assetPaths),
     "## Must not appear",

@@ -1,5 +1,6 @@
 import type {
   WebsiteClonerAssetState,
+  WebsiteClonerIcon,
   WebsiteClonerSectionCandidate,
   WebsiteClonerViewport,
   WebsiteClonerViewportCapture,
@@ -36,8 +37,8 @@ export interface PackSection {
   sourceViewport?: WebsiteClonerViewport;
   /** The form fields, with their labels and placeholders. */
   fields?: string[];
-  /** Under the address at which the project serves them, in the order of the page. */
-  icons?: { path: string; beside: string; size: number }[];
+  /** In the order of the page. `path` is the address at which the project serves a drawing. */
+  icons?: ({ path?: string } & Omit<WebsiteClonerIcon, "source">)[];
 }
 
 export interface PackFont {
