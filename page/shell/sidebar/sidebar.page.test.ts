@@ -56,6 +56,14 @@ test("what waits in a studio to be sent has no row until something is said in it
   const ids = ["prompt-corvanta-draft-a", "prompt-corvanta-video-draft-b", "prompt-corvanta-draft-c", "d"];
   show(ids.map((id, index) => recentSession(id, { ...draft, lastPrompt: index === 2 ? "A cat" : "" })));
   expect(rows()).toEqual(ids.slice(2));
+
+  // A drama lists its shots itself.
+  const shot = recentSession("prompt-corvanta-video-job-drama-a", { title: "Prompt Corvanta · Rain on the" });
+  show([
+    { ...shot, lastPrompt: "Rain\non the platform" },
+    { ...shot, id: `${shot.id}b`, lastPrompt: "Who is she?" },
+  ]);
+  expect(rows()).toEqual([`${shot.id}b`]);
 });
 
 test("a workspace lists its first threads, all of them on demand, and the first ones again once it was folded", () => {

@@ -1,12 +1,14 @@
 import { draftSessionId } from "../../../../shared/media/revision/identity.ts";
 import { workspaceKey } from "../../../../shared/paths.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import type { ProjectSummary } from "../../../../shared/workspace/workspace-context.ts";
 import { isViewedSession } from "../../selectors.ts";
 import { state } from "../../state.ts";
 import { projectMeta } from "../marks-store.ts";
 import { sidebarProjects } from "./projects.ts";
 import { isSearching, threadsThatMatch } from "./search.ts";
+import { studioPrefix } from "./thread-labels.ts";
 import { sortedThreadSessions } from "./thread-order.ts";
 
 export interface WorkspaceGroup {
@@ -28,7 +30,9 @@ export function sidebarSections(): SidebarSections {
   const { recentSessions = [], defaultWorkspacePath = "" } = state.bootstrap ?? {};
   const defaultKey = workspaceKey(defaultWorkspacePath);
   const listed = recentSessions.filter((thread) => !isStudioDraft(thread) || isViewedSession(thread.id));
-  const threads = isSearching() ? threadsThatMatch(listed) : listed;
+  const threads = isSearching()
+    ? threadsThatMatch(listed)
+    : listed.filter((thread) => !isDramaShot(thread) || isViewedSession(thread.id));
   const byWorkspace = Map.groupBy(threads, ({ workspacePath }) => workspaceKey(workspacePath) || defaultKey);
   const group = (project: ProjectSummary, isRecent = false): WorkspaceGroup => ({
     project,
@@ -51,6 +55,10 @@ const isStudioDraft = ({ id, lastPrompt, isNamed, lifecycleState }: RecentSessio
   !lastPrompt &&
   !isNamed &&
   lifecycleState === "draft";
+
+/** A drama shows its shots itself, and there may be dozens. One in which the user has gone on talking is theirs. */
+const isDramaShot = ({ id, title, lastPrompt }: RecentSessionSummary): boolean =>
+  id.startsWith("prompt-corvanta-video-job-drama-") && oneLine(studioPrefix + lastPrompt).startsWith(title.trim());
 
 /** In the order in which the list shows them. */
 export const matchingThreadSessions = ({ pinned, projects, recent } = sidebarSections()): RecentSessionSummary[] =>

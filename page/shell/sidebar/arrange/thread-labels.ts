@@ -20,7 +20,7 @@ export const compactThreadTitle = (title: string): string => titles.compactThrea
 export const listedThreadTitle = (thread: RecentSessionSummary): string =>
   titles.listedThreadTitle(thread, titleWords());
 
-const studioPrefix = "Prompt Corvanta · ";
+export const studioPrefix = "Prompt Corvanta · ";
 
 /** What follows the studio's name in the title of a thread that it made; null for any other thread. */
 export function orderedInStudio({ title, isNamed }: RecentSessionSummary): string | null {
