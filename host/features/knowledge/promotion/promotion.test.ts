@@ -225,7 +225,7 @@ test("articles that a refusing model leaves without tags say so, and get them la
   const { host, stage, approve, approval, reports, article, gateway } = await start();
   gateway.scriptReplies(refused, refused, refused);
   await stage(threeFiles);
-  expect(approval()!.knowledgeBase!.sourcePromotion!.taggingFailure).toBeTruthy();
+  expect(approval()!.knowledgeBase!.sourcePromotion!.taggingFailure).toBe("模型服务的额度已用完");
   await approve();
   expect(reports()).toMatchObject([{ outcome: "written", untagged: 3 }]);
 

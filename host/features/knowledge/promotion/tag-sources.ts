@@ -1,7 +1,10 @@
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
+import { whatHappened } from "../../../../shared/session/turn-failure.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { shorten } from "../../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { ModelCallError } from "../../../providers/provider-errors.ts";
 import { askModel } from "../questions/ask-model.ts";
 import { readNormalizedFile } from "../sources/normalized-file.ts";
 import type { KnowledgeSourceRecord } from "../sources/source-record.ts";
@@ -60,8 +63,8 @@ export async function tagSources(
       } catch (error) {
         if (signal.aborted) return;
         failuresInARow += 1;
-        tagged.failure = shorten(oneLine(errorMessage(error)).replace(/[。.]$/, ""), SHOWN_REASON_CHARS);
-        console.warn(`[doz-ariz] ${source.sourceId} stays untagged:`, tagged.failure);
+        tagged.failure = reasonOf(error, host.preferences.language);
+        console.warn(`[doz-ariz] ${source.sourceId} stays untagged:`, errorMessage(error));
       }
       onProgress(++done, untagged.length);
     }
@@ -69,6 +72,11 @@ export async function tagSources(
   await Promise.all(Array.from({ length: CALLS_AT_ONCE }, tagWaiting));
   return tagged;
 }
+
+const reasonOf = (error: unknown, language: Language): string =>
+  error instanceof ModelCallError
+    ? whatHappened(error.failure, language)
+    : shorten(oneLine(errorMessage(error)).replace(/[。.]$/, ""), SHOWN_REASON_CHARS);
 
 async function commonTags({ knowledgeBase }: CorvantaBackendHost): Promise<string[]> {
   const used = (await knowledgeBase.listArticles()).flatMap(({ tags }) => tags);

@@ -1,4 +1,5 @@
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { ModelCallError } from "../../../providers/provider-errors.ts";
 
 /** One completion outside any thread, without tools. Fails unless a model has answered in full; `silence` is the message when none says why. */
 export async function askModel(
@@ -9,7 +10,7 @@ export async function askModel(
   timeoutMs = 45_000,
 ): Promise<string> {
   const { providerService, activeProject, developerSettings } = host;
-  const { mode, content, errorDetail, earlyEnd } = await providerService.completePrompt(
+  const { mode, content, failure, errorDetail, earlyEnd } = await providerService.completePrompt(
     prompt,
     activeProject.path,
     developerSettings,
@@ -17,7 +18,10 @@ export async function askModel(
     { toolDefinitions: [], timeoutMs, abortSignal },
   );
   const answer = content.trim();
-  if (mode === "fallback" || !answer) throw new Error(errorDetail || answer || silence);
+  if (mode === "fallback" || !answer) {
+    const message = errorDetail || answer || silence;
+    throw failure ? new ModelCallError(failure, message) : new Error(message);
+  }
   if (earlyEnd) throw new Error(`The model's answer was cut off (${earlyEnd}).`);
   return answer;
 }
