@@ -26,6 +26,8 @@ export interface KnowledgeRetrieval {
   articleCount: number;
   chunkCount: number;
   hitCount: number;
+  /** The articles of which only the start was searched, for their length. */
+  cutArticles?: { count: number; first: string };
 }
 
 export interface KnowledgeSearchHit {

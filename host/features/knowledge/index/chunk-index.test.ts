@@ -105,6 +105,7 @@ test("of an article that is too long for the memory the start is searched, and t
   const articlesOf = async (word: string) =>
     (await base.searchWithMetadata(word)).hits.map(({ articleId }) => articleId);
   expect([await articlesOf("zebra"), await articlesOf("giraffe")]).toEqual([["log"], ["note"]]);
+  expect((await base.searchWithMetadata("zebra")).retrieval.cutArticles).toEqual({ count: 1, first: "log" });
   const note = "《log》过长，只检索了开头部分。";
   expect((await base.searchWithMetadata("zebra")).warning).toContain(note);
   expect((await base.getSearchHealth()).message).toContain(note);

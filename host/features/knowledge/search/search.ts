@@ -52,12 +52,21 @@ export function inventoryFailure(): Omit<KnowledgeSearchResult, "hits"> {
 }
 
 export function retrievalOf(
-  { articles, chunks }: VaultContents,
+  { articles, chunks, cutArticles }: VaultContents,
   { mode, reason }: Pick<KnowledgeRetrieval, "mode" | "reason">,
   hitCount: number,
 ): KnowledgeRetrieval {
   const outcome = articles.length === 0 ? "empty" : hitCount > 0 ? "matched" : "no-match";
-  return { mode, outcome, reason, articleCount: articles.length, chunkCount: chunks.length, hitCount };
+  const [first] = cutArticles;
+  return {
+    mode,
+    outcome,
+    reason,
+    articleCount: articles.length,
+    chunkCount: chunks.length,
+    hitCount,
+    ...(first && { cutArticles: { count: cutArticles.length, first: first.title } }),
+  };
 }
 
 export function searchLimit(limit: number | undefined): number {

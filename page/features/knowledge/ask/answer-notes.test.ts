@@ -18,6 +18,8 @@ const excerpts: LlmWikiAnswerResponse = {
 
 test("the notes of an answer are in the user's language, and its own text stays as it is", () => {
   expect(warningOf(excerpts)).toMatch(/^已使用本地文字检索.*（network）。 模型未能整理答案/);
+  const retrieval = { ...excerpts.retrieval!, cutArticles: { count: 2, first: "日志" } };
+  expect(warningOf({ ...excerpts, retrieval })).toContain("《日志》等 2 篇资料过长");
   setLanguage("en-US");
   expect(warningOf(excerpts)).toMatch(/^Searched by words.*\(network\)\. The model gave no answer/);
   expect(answerTexts(excerpts).answer).toBe(excerpts.answer);

@@ -17,6 +17,14 @@ const t = defineTexts({
     "zh-CN": "已使用本地文字检索，语义检索未启用或暂不可用（{reason}）。",
     "en-US": "Searched by words on this computer; semantic search is off or unavailable ({reason}).",
   },
+  cut: {
+    "zh-CN": "《{first}》过长，只检索了开头部分。",
+    "en-US": "“{first}” is too long, so only its beginning was searched.",
+  },
+  severalCut: {
+    "zh-CN": "《{first}》等 {count} 篇资料过长，只检索了开头部分。",
+    "en-US": "Of {count} long documents, among them “{first}”, only the beginning was searched.",
+  },
   fallback: {
     "zh-CN": "模型未能整理答案，以上是资料中最相关的片段。",
     "en-US": "The model gave no answer, so these are the most relevant passages.",
@@ -43,7 +51,13 @@ export function answerTexts({ mode, answer, gaps, retrieval }: LlmWikiAnswerResp
 
 export function warningOf({ retrieval, isFallback, warning }: LlmWikiAnswerResponse): string {
   if (!retrieval) return warning ?? "";
-  return [searchNote(retrieval), isFallback && t("fallback")].filter(Boolean).join(" ");
+  const cut = retrieval.reason === "local_inventory" ? undefined : retrieval.cutArticles;
+  const notes = [
+    searchNote(retrieval),
+    cut && t(cut.count > 1 ? "severalCut" : "cut", cut),
+    isFallback && t("fallback"),
+  ];
+  return notes.filter(Boolean).join(" ");
 }
 
 function searchNote({ mode, reason }: KnowledgeRetrieval): string | null {
