@@ -12,6 +12,7 @@ export type Gate = ReturnType<typeof openGate>;
 export function openGate() {
   const home = createTestFolder();
   vi.stubEnv("HOME", home);
+  vi.stubEnv("USERPROFILE", home);
   onTestFinished(() => void vi.unstubAllEnvs());
   const workspace = join(home, "project");
   for (const file of ["project/src/a.txt", "project/secret.txt", "private/diary.txt", ".ssh/id_rsa"]) {

@@ -18,7 +18,9 @@ export function assertSafeFilePathSpelling(path: string, platform: Platform): vo
     throw new Error("Unsafe file path: an absolute canonicalizable path is required.");
   }
   if (platform !== "win32") return;
-  if (/^[\\/]{2}[?.][\\/]/.test(path) || !/^(?:[a-z]:[\\/]|[\\/]{2}[^\\/]+[\\/][^\\/])/i.test(path)) {
+  // Under such a name Windows shares each drive, also with the machine itself.
+  const isSharedDrive = /^[\\/]{2}[^\\/]+[\\/](?:[a-z]|admin)\$(?:[\\/]|$)/i.test(path);
+  if (isSharedDrive || /^[\\/]{2}[?.][\\/]/.test(path) || !/^(?:[a-z]:[\\/]|[\\/]{2}[^\\/]+[\\/][^\\/])/i.test(path)) {
     throw new Error("Unsafe Windows file path namespace.");
   }
   const components = path.replace(/^[a-z]:/i, "").split(/[\\/]/);

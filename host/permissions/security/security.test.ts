@@ -74,7 +74,8 @@ test("Windows paths compare without letter case, and second names of a file are 
   expect(assess([{ path: "c:/secret/a.txt" }], { deny: ["C:\\Secret\\"] }, windows).decision).toBe("deny");
   expect(assess([{ path: "C:\\Users\\ME\\a.txt" }], { ask: ["%USERPROFILE%"] }, windows).decision).toBe("ask");
   expect(canonicalSecurityPath("\\\\Server\\Share\\a\\..\\B", "win32")).toBe("\\\\server\\share\\b");
-  for (const path of ["C:\\a\\con.txt", "C:\\a\\b.", "C:\\a.txt:stream", "\\\\?\\C:\\a", "\\a", "C:a"]) {
+  const shared = "\\\\localhost\\C$\\a";
+  for (const path of ["C:\\a\\con.txt", "C:\\a\\b.", "C:\\a.txt:stream", "\\\\?\\C:\\a", shared, "\\a", "C:a"]) {
     expect(() => canonicalSecurityPath(path, "win32"), path).toThrow("Unsafe");
   }
 });
