@@ -86,11 +86,11 @@ test("the pictures of a batch come together from their threads, in the order of 
   const metadata = { elapsedMs: 125_000, modelLabel: " GPT ", succeededCount: 2, failedCount: 1 };
   const reordered: ImageResultTarget = { ...target, sessionId: null, sessionIds: ["c", "a", "b"] };
   const notice: ImageAttention = { kind: "prompt-image-terminal", target: reordered, metadata };
-  expect(promptCorvantaImageResultSourceFor(batch!, notice).provenance).toBe(
+  expect(promptCorvantaImageResultSourceFor(batch!, notice).provenance()).toBe(
     "上次提交 · GPT · 12:00 · 用时 2分5秒 · 2 张成功，1 张未成功",
   );
   const foreign = { ...notice, target: { ...target, batchId: "y" } };
-  expect(promptCorvantaImageResultSourceFor(batch!, foreign).provenance).toBe(
+  expect(promptCorvantaImageResultSourceFor(batch!, foreign).provenance()).toBe(
     "上次提交 · 12:00 · 2 张成功，1 张未成功",
   );
 });

@@ -103,14 +103,17 @@ export function promptCorvantaImageResultSourceFor(batch: ImageBatch, attention?
   const countOf = (status: ImageResultItem["status"]) => entries.filter(({ item }) => item.status === status).length;
   const succeeded = known.succeededCount ?? countOf("completed");
   const failed = known.failedCount ?? countOf("failed");
-  const provenance = [
-    t("lastOrder"),
-    known.modelLabel?.trim(),
-    entries[0]?.timestampLabel,
-    known.elapsedMs === undefined ? "" : elapsedText(known.elapsedMs),
-    failed > 0 ? t("partlyDone", { succeeded, failed }) : t("allDone", { succeeded }),
-  ];
-  return { sessionId, batchId, provenance: provenance.filter(Boolean).join(" · ") };
+  const provenance = () =>
+    [
+      t("lastOrder"),
+      known.modelLabel?.trim(),
+      entries[0]?.timestampLabel,
+      known.elapsedMs === undefined ? "" : elapsedText(known.elapsedMs),
+      failed > 0 ? t("partlyDone", { succeeded, failed }) : t("allDone", { succeeded }),
+    ]
+      .filter(Boolean)
+      .join(" · ");
+  return { sessionId, batchId, provenance };
 }
 
 const elapsedText = (ms: number): string =>

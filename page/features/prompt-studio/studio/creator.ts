@@ -210,7 +210,7 @@ async function readBillingAgain(studio: ImageStudio): Promise<void> {
 
 /** Beside the tabs, where its arrival moves no picture. */
 const provenance = ({ history, resultSource }: CreatorSlice): string =>
-  (history.view === "current" && resultSource?.provenance) || "";
+  (history.view === "current" && resultSource?.provenance()) || "";
 
 function renderPromptCorvantaImageResultTabs(studio: ImageStudio): TemplateResult {
   const { history } = studio.panelState.creator;

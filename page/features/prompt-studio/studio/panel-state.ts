@@ -62,8 +62,8 @@ export interface ImageResultSource {
   /** Null for a batch that spans several threads. */
   sessionId: string | null;
   batchId: string;
-  /** The line above the pictures. */
-  provenance: string;
+  /** The line above the pictures, in the current language. */
+  provenance(): string;
 }
 
 export interface CreatorSlice {

@@ -69,8 +69,8 @@ export interface PromptCorvantaVideoHistoryEntry {
 export interface PromptCorvantaVideoResultSource {
   sessionId: string;
   jobId: string;
-  /** A line for the user: model, time and how long it took. */
-  provenance: string;
+  /** A line for the user, in the current language: model, time and how long it took. */
+  provenance(): string;
   /** When the film was ordered, in milliseconds of the clock. */
   startedAt: number;
 }

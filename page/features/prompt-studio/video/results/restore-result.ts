@@ -52,16 +52,19 @@ export function resultSourceFor(
   attention?: ResultAttention,
 ): PromptCorvantaVideoResultSource {
   const { modelLabel, elapsedMs } = attention?.metadata ?? {};
-  const parts = [
-    t("submitted"),
-    modelLabel?.trim() || providerLabel(studio, item),
-    timestampLabel,
-    elapsedMs !== undefined && t("elapsed", { time: formatElapsed(elapsedMs) }),
-  ];
+  const provenance = () =>
+    [
+      t("submitted"),
+      modelLabel?.trim() || providerLabel(studio, item),
+      timestampLabel,
+      elapsedMs !== undefined && t("elapsed", { time: formatElapsed(elapsedMs) }),
+    ]
+      .filter(Boolean)
+      .join(" · ");
   return {
     sessionId,
     jobId: jobIdOf(item),
-    provenance: parts.filter(Boolean).join(" · "),
+    provenance,
     // A film that was just ordered has no label yet.
     startedAt: Date.parse(timestampLabel) || Date.now(),
   };

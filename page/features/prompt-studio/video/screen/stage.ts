@@ -14,7 +14,7 @@ export const stage = (studio: VideoStudio): TemplateResult =>
   html`${stageHead(renderResultTabs(studio), provenance(studio))}${studio.elements.gallery}`;
 
 const provenance = ({ state: { history, result, resultSource } }: VideoStudio): string =>
-  (history.view === "current" && result && resultSource?.provenance) || "";
+  (history.view === "current" && result && resultSource?.provenance()) || "";
 
 function renderResultTabs(studio: VideoStudio): TemplateResult {
   const { history } = studio.state;
