@@ -18,6 +18,16 @@ export async function startWithWecom() {
     company: companyIn(folder),
     opened: desktop.opened,
     connection: () => run.host.wecomWorkspaceConnector.connection,
+    /** Returns the test of whether the host has asked for the client since. */
+    holdInstallation(until: Promise<unknown>): () => boolean {
+      let isAsked = false;
+      standIns.settingsOf = async () => {
+        isAsked = true;
+        await until;
+        return artifact;
+      };
+      return () => isAsked;
+    },
   });
 }
 

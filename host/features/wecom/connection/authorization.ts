@@ -3,6 +3,7 @@ import { mkdir } from "node:fs/promises";
 import { isAbsolute, resolve } from "node:path";
 import { isWecomAuthorizationRequired } from "../../../../shared/wecom/user-messages.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import { type authorizationStepCodes, ensure } from "../errors.ts";
 import { decodeWecomCommandFailure } from "../runtime/decode-failure.ts";
 import type { WecomIdentity } from "../runtime/identity.ts";
@@ -111,7 +112,10 @@ export class WecomAuthorization {
 
   async connect(options: WecomConnectOptions = {}): Promise<WecomConnectionStatus> {
     const signal = AbortSignal.any([this.#epochEnd.signal, options.signal].filter((one) => one !== undefined));
-    const status = await this.status();
+    // This and the attempt may have to download the client. That goes on for the next one.
+    const status = await waitForAbortableProvider(this.status(), signal).catch(() => {
+      throw cancelled();
+    });
     if (status.errorCode && !isWecomAuthorizationRequired(status.errorCode)) throw new Error(status.errorCode);
     if (signal.aborted) throw cancelled();
     if (status.connected && !options.force) return status;
@@ -134,7 +138,7 @@ export class WecomAuthorization {
     try {
       const runner = await step("WECOM_AUTH_RUNTIME_PREP", async () => {
         await mkdir(configRootOf(this.#root, generation), { recursive: true, mode: 0o700 });
-        return this.#runnerFor(generation);
+        return waitForAbortableProvider(this.#runnerFor(generation), signal);
       });
       const { openAuthorizationUrl } = this.#dependencies;
       if (!isScanned) await step("WECOM_AUTH_INIT_QR", () => scanQrCode(runner, signal, openAuthorizationUrl));

@@ -216,6 +216,20 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(run.host.approvalHistory.map(({ decision }) => decision)).toEqual(["pending", ...Array(3).fill("approved")]);
   });
 
+  test("a wait can be cancelled while the client is still being installed, which then opens nothing", async () => {
+    const run = await startWithWecom();
+    const installed = Promise.withResolvers<void>();
+    const isAsked = run.holdInstallation(installed.promise);
+    await run.ask("List my WeCom to-dos", reading("todo.list"));
+    await run.decide("approve");
+    await eventually(() => expect(isAsked()).toBe(true));
+    await run.decide("reject");
+    expect(run.approval()).toBeNull();
+    installed.resolve();
+    expect((await run.connection().status()).connected).toBe(false);
+    expect([run.opened, run.company.calls("auth.init")]).toEqual([[], []]);
+  });
+
   test("a wait opens the browser once, and cancelling it ends the login", async () => {
     const run = await startWithWecom();
     run.company.change({ scanned: false });

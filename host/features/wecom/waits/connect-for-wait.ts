@@ -1,6 +1,7 @@
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { isWecomAuthorizationUrl } from "../../../../shared/wecom/authorization-url.ts";
 import { isWecomAuthorizationRequired } from "../../../../shared/wecom/user-messages.ts";
+import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import { isStillWanted } from "./running-check.ts";
 import { updateWaitPayload } from "./update-wait.ts";
@@ -10,7 +11,7 @@ export async function connectForWait(host: Host, wait: ApprovalRequest, signal: 
   const { id, sessionId, wecomAuthorization: payload } = wait;
   if (!payload?.connectionRequired) return true;
   const connector = host.wecomWorkspaceConnector;
-  const status = await connector.connectionStatus();
+  const status = await waitForAbortableProvider(connector.connectionStatus(), signal);
   const reauthorize = payload.reauthorize && status.connected && status.fingerprint === payload.bindingFingerprint;
   if (!status.connected || reauthorize) {
     if (status.errorCode && !isWecomAuthorizationRequired(status.errorCode)) return false;
