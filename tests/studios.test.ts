@@ -63,6 +63,8 @@ test("a picture comes from a prompt, and nothing of the next prompt is lost mean
   await keyboard.send("Input.insertText", { text: "雪山" });
   await page.keyboard.type("日出");
   await expect.poll(() => prompts().inputValue()).toBe("雪山日出");
+  // It was ordered in 4K.
+  await results().getByText("640 × 640 · 1:1").waitFor();
   expect(ordersTo(GENERATIONS)).toHaveLength(1);
 });
 

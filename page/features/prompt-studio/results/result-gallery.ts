@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { promptCorvantaImage25Pixels } from "../../../../shared/media/image-sizes.ts";
 import { failureInLanguage } from "../../../texts/media-failures.ts";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
 import { promptCorvantaImageHistory } from "../history/history-list.ts";
@@ -82,15 +83,28 @@ function textOf({ status, error, label = "", promptCorvanta }: ImageResultItem, 
   if (status === "failed") return failureInLanguage(promptCorvantaFailureText(error ?? ""));
   if (status !== "completed") return t(status);
   if (promptCorvanta?.billingMode === "velmora") {
-    return [promptCorvanta.resolution ?? "4K", ratio, chargeOf(promptCorvanta)].filter(Boolean).join(" · ");
+    const size = tierOrSize(promptCorvanta.resolution ?? "4K", label, ratio);
+    return [size, ratio, chargeOf(promptCorvanta)].filter(Boolean).join(" · ");
   }
   return promptCorvantaDimensionLabel(label, ratio);
 }
 
-/** The host puts a picture's size behind its name. */
+/** What was ordered, unless the model has drawn something smaller. */
+function tierOrSize(tier: string, label: string, ratio: string): string {
+  const size = sizeIn(label);
+  const ordered = promptCorvantaImage25Pixels(ratio, tier);
+  return size && ordered && size.width < 0.9 * ordered.width ? `${size.width} × ${size.height}` : tier;
+}
+
 function promptCorvantaDimensionLabel(label: string, ratio: string): string {
+  const size = sizeIn(label);
+  return `${size ? `${size.width} × ${size.height}` : "4K"} · ${ratio}`;
+}
+
+/** The host puts a picture's size behind its name. */
+function sizeIn(label: string): { width: number; height: number } | undefined {
   const [, width, height] = /(\d+)x(\d+)$/.exec(label) ?? [];
-  return `${width && height ? `${width} × ${height}` : "4K"} · ${ratio}`;
+  return width && height ? { width: Number(width), height: Number(height) } : undefined;
 }
 
 function notes(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
