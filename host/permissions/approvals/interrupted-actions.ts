@@ -58,8 +58,8 @@ const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
   video_render: {
     there: { "zh-CN": "没有生成视频。", "en-US": "There is no video yet." },
     wayOn: {
-      "zh-CN": "请在这个对话里再次打开“镜头快剪”，确认后重新生成。",
-      "en-US": "Open Quick cuts in this chat once more, and generate it again.",
+      "zh-CN": "请在这个对话里再次打开 Zede Razezu，确认后重新生成。",
+      "en-US": "Open Zede Razezu in this chat once more, and generate it again.",
     },
   },
   command: {
