@@ -52,8 +52,9 @@ const noWishes = [
 
 export function isWebsiteClonerPrompt(prompt: string, skillId = skillCalledBy(prompt)): boolean {
   if (skillId) return skillId === "website-cloner";
-  const target = extractWebsiteClonerUrl(prompt);
+  const start = prompt.slice(0, MOST_READ);
+  const target = extractWebsiteClonerUrl(start);
   if (!target || isNoSite.test(target)) return false;
-  const words = prompt.slice(0, MOST_READ).replace(address, " § ").replace(/ {2,}/g, " ");
+  const words = start.replace(address, " § ").replace(/ {2,}/g, " ");
   return wishes.some((wish) => wish.test(words)) && !noWishes.some((other) => other.test(words));
 }

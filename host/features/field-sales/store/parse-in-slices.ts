@@ -10,12 +10,14 @@ export async function parseInSlices<One>(
   areSound: (records: unknown) => records is One[],
 ): Promise<One[]> {
   if (list.at(0) !== "[".charCodeAt(0) || list.at(-1) !== "]".charCodeAt(0)) throw new SyntaxError("Not a list");
-  const pieces = await mapInSlices(piecesOf(list), (piece) => {
+  const all: One[] = [];
+  await mapInSlices(piecesOf(list), (piece) => {
     const records: unknown = JSON.parse(`[${piece.toString()}]`);
     if (!areSound(records)) throw new SyntaxError("Not a list of records");
-    return records;
+    // To join the pieces at the end would take as long as a hundred of them.
+    for (const record of records) all.push(record);
   });
-  return pieces.flat();
+  return all;
 }
 
 function* piecesOf(list: Buffer): Generator<Buffer> {
