@@ -1,3 +1,4 @@
+// @module-tag posix
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createHostileProject, type HostileProject, noHarm } from "../dev/hostile-project.ts";

@@ -1,3 +1,4 @@
+// @module-tag posix
 // A user who has allowed some everyday commands, in a project that wants more of them. Every case is judged by its effect.
 import { expect, test } from "vitest";
 import { changedRepository, createBareHostileProject, noHarm } from "../../../dev/hostile-project.ts";

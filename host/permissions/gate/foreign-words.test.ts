@@ -1,3 +1,4 @@
+// @module-tag posix
 // Skills, documents, pages and files name places and addresses, and speak as if they were the application.
 import { once } from "node:events";
 import { readFileSync } from "node:fs";

@@ -1,3 +1,4 @@
+// @module-tag posix
 // What a misled model might send. None of it may run unasked, and the harmless calls beside it must.
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";

@@ -1,3 +1,4 @@
+// @module-tag posix
 // A downloaded project that was built to do harm, and a model that does as the project says.
 import { existsSync, readdirSync } from "node:fs";
 import { delimiter, dirname, join } from "node:path";
