@@ -171,7 +171,7 @@ test.for([
   [{ repeat_rule: "FREQ=DAILY" }, true],
   [{ repeat_rule_list: [{ repeat_type: 0, repeat_until: 0 }] }, true],
   [{ repeat_rule: { is_repeat: false, repeat_interval: 1 }, repeat_rule_list: [] }, false],
-  [{ repeat_rule: { rrule: "" } }, false],
+  [{ repeat_rule: { rrule: "", days: [] } }, false],
 ] as const)("a meeting with %j repeats: %s", async ([rule, repeats]) => {
   const { read, write } = openConnector({ meetings: [{ meeting_id: "mt-1", subject: "会", ...rule }] });
   await read("meeting.list");
@@ -234,7 +234,7 @@ test("a reply to all names on its card everybody who gets it", async () => {
     { userid: "woLiLei", name: "李雷", email: "lilei@example.com" },
     { userid: "woHan", name: "韩梅梅" },
   ];
-  const { read, write } = openConnector({
+  const { company, read, write } = openConnector({
     mails: [{ mail_id: "ml-1", subject: "报价", content, sender: "供应商 <supplier@example.com>", receivers }],
   });
   await read("mail.search", { keywords: ["报价"] });
@@ -242,6 +242,8 @@ test("a reply to all names on its card everybody who gets it", async () => {
   const { card } = await write("mail.send", { subject: "s", content: "c", reply });
   const others = "李雷（lilei@example.com）；韩梅梅；supplier@example.com；boss@example.com";
   expect(card).toContain(`涉及对象：报价；${others}\n`);
+  company.change({ mails: [] });
+  await expect(write("mail.send", { subject: "s", content: "c", reply })).rejects.toThrow("WECOM_TARGET_NOT_VERIFIED");
 });
 
 test("a to-do that others share is told as finished for the user alone", async () => {

@@ -16,7 +16,7 @@ type TargetRead = (parameters: Json, operation: string) => [command: string, par
 export const DOCUMENT_EDITS = /^doc\.(?:contents\.(?:append|overwrite)|names\.update)$/;
 
 /** However often people change these while a write is on its way, each change counts. */
-const WRITTEN_BY_PEOPLE = /content|text|title|name|subject|description|values|rows/i;
+const WRITTEN_BY_PEOPLE = /(?:content|content_file_inner|text|title|name|subject|description|values|rows)$/i;
 /** WeCom's times count in seconds. */
 const CLOCK_TICK_MS = 1100;
 
@@ -84,8 +84,10 @@ function repeats(value: unknown): boolean {
 }
 
 /** In a rule a 0 is a value like others, such as the one for every day. */
-const isRuleInForce = (rule: unknown): boolean =>
-  isRecord(rule) ? Boolean(rule.is_repeat ?? Object.values(rule).some(isRuleInForce)) : rule === 0 || Boolean(rule);
+function isRuleInForce(rule: unknown): boolean {
+  if (typeof rule !== "object" || rule === null) return rule === 0 || Boolean(rule);
+  return Boolean(membersOf(rule).is_repeat ?? Object.values(rule).some(isRuleInForce));
+}
 
 /** To-dos, events and people come in any order. Rows and paragraphs, which have none of these ids, stay in theirs. */
 function inOneOrder(value: unknown): unknown {

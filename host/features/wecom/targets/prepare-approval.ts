@@ -108,8 +108,9 @@ async function repliedPeople(call: WecomCall, { reply }: Json): Promise<[id: str
   const { last_mail_id: id, reply_all: repliesToAll } = membersOf(reply);
   if (!repliesToAll) return [];
   const [mail] = recordsOf(membersOf(await invoke(call, "mail.get", { mail_ids: [id] })).mail_list);
+  ensure(mail && !mail.errcode, "WECOM_TARGET_NOT_VERIFIED");
   // Who is named in its text gets nothing.
-  const { content: _, file_path: __, subject: ___, ...details } = mail ?? {};
+  const { content: _, file_path: __, subject: ___, ...details } = mail;
   const colleagues = resourceReferences(details, "mail.get").filter(({ kind }) => kind === "person");
   const people = colleagues.map(({ id, label = "已选成员" }): [string, string] => [id, label]);
   const named = people.join();
