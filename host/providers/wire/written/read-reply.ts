@@ -25,6 +25,11 @@ export function readReply(
   reader.push(content);
   const { text, calls } = reader.end();
   const texts = calls || text.includes("```") ? toldTexts(told) : [];
+  const quote = texts.length > 0 ? leadingQuote(calls, tools, texts) : "";
+  if (quote) {
+    const rest = readReply(calls.slice(quote.length), tools, told);
+    return { ...rest, text: `${text}${quote}\n\n${rest.text}` };
+  }
   const written = readWrittenCalls(calls, tools) ?? [];
   // A quoted call can stand before one of the model's own.
   const own = written.filter((call) => !isRetold(call, texts));
@@ -46,6 +51,22 @@ export function readReply(
       return { text: preface, toolCalls: withIds(announced), hasUnknownCall: false };
   }
   return { text, toolCalls: [], hasUnknownCall: false };
+}
+
+const closingTag = /<\/(?:tool_calls?|function_calls?|function|minimax:tool_call)>/g;
+/** A call has few of its own, and each costs another look at what stands before it. */
+const mostClosingTags = 20;
+
+/** A quoted call that the answer goes on behind, perhaps to a call of its own; empty when there is none. */
+function leadingQuote(calls: string, tools: readonly ToolDefinition[], told: readonly string[]): string {
+  for (const { 0: tag, index } of [...calls.matchAll(closingTag)].slice(0, mostClosingTags)) {
+    const quote = calls.slice(0, index + tag.length);
+    const quoted = readWrittenCalls(quote, tools);
+    if (!quoted) continue;
+    const goesOn = /^\s*[^\s<]/.test(calls.slice(quote.length));
+    return goesOn && quoted.every((call) => isRetold(call, told)) ? quote : "";
+  }
+  return "";
 }
 
 export const withoutThinking = (content: string): string => readReply(content).text;

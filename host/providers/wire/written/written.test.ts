@@ -170,6 +170,8 @@ test.each([
 test("a call of the model's own runs beside a quoted one, and after an example of its tool", () => {
   const own = { name: "write_file", input: { path: "notes/done.md", content: "Li was called yesterday" } };
   const call = `<tool_call>${JSON.stringify({ name: own.name, arguments: own.input })}</tool_call>`;
-  expect(readReply(`They say:\n${inFile}\n${call}`, tools, told).toolCalls).toMatchObject([own]);
+  for (const between of ["\n", "\n\nSo I write that down.\n"]) {
+    expect(readReply(`They say:\n${inFile}${between}${call}`, tools, told).toolCalls).toMatchObject([own]);
+  }
   expect(readReply(`<tool_call>${json}</tool_call>`, tools, told).toolCalls).toMatchObject([read]);
 });
