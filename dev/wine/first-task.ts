@@ -80,7 +80,7 @@ function copySources(): void {
 /** npm brings them for Windows as well, but not what a package's script would choose by the running system. */
 function bringPackages(): void {
   const lock = readFileSync(join(copy, "package-lock.json"), "utf8");
-  const installedLock = join(trial, "installed-lock.json");
+  const installedLock = join(copy, "node_modules", "installed-lock.json");
   if (existsSync(installedLock) && readFileSync(installedLock, "utf8") === lock) return;
   console.log("Installing the packages for Windows …");
   const { version } = JSON.parse(lock).packages["node_modules/node"];
