@@ -3,7 +3,7 @@ import { z } from "zod";
 
 const SourceChange = z.object({
   /** A text of the page, or the address of a picture. */
-  from: z.string().min(1).max(20_000),
+  from: z.string().min(1),
   to: z.string(),
   /** Among the page's texts that read the same, from 0. */
   position: z.number(),
@@ -26,4 +26,6 @@ export type HtmlStudioRebuild =
   /** Nothing was changed: this text has no certain place in the source. */
   | { status: "unplaced"; text: string }
   /** The source is as it was before. */
-  | { status: "build-failed"; output: string };
+  | { status: "build-failed"; output: string }
+  /** Likewise: the build went well, but has not written this page anew. */
+  | { status: "page-unchanged" };

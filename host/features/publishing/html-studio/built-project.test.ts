@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
@@ -21,6 +21,7 @@ export const siteData = { title: "Tea & Co", sections: {
 const files = new Map([
   ["src/data.ts", data],
   ["src/Menu.tsx", '<i className="hero" id={"hero"}>{data["hero"]}{{ "hero": 1 }}</i>'],
+  ["src/Card.tsx", '<Card label="Green" />'],
   ["src/Hero.tsx", "<p>\n  Slow\n  fire &amp; leaves\n</p><b>{count} cups</b>"],
 ]);
 
@@ -45,6 +46,7 @@ test.each([
     "src/Hero.tsx",
     "<p>\n  &#123;Fast&#125; &#60;fire&#62;\n</p>",
   ],
+  ["an attribute", change("Green", 'Buy "now" \\'), "src/Card.tsx", '<Card label="Buy &#34;now&#34; &#92;" />'],
   ["text beside a value", change("cups", "pots"), "src/Hero.tsx", "{count} pots</b>"],
 ])("finds %s in the source", (_name, wanted, file, text) => {
   expect(changeSources(files, [wanted]).changed?.get(file)).toContain(text);
@@ -57,9 +59,11 @@ test.each([change("Gone", "x"), change("More", "x", 0, 3), change("x", "y"), cha
   },
 );
 
-/** The build writes the page from the data, and refuses the word "broken". */
+/** The build writes the page from the data, and refuses the word "broken". On "meanwhile" somebody edits the data. */
 const build = `const fs = require("fs"); const text = fs.readFileSync("src/data.js", "utf8")
 if (text.includes("broken")) { console.error("no such leaf"); process.exit(1) }
+if (text.includes("meanwhile")) { fs.writeFileSync("src/data.js", "Leaves of the user"); process.exit(1) }
+if (text.includes("idle")) process.exit(0)
 if (text.includes("slow")) { fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
 else { fs.mkdirSync("dist", { recursive: true }); fs.writeFileSync("dist/index.html", text) }`;
 
@@ -70,6 +74,8 @@ test("an edited page is built again from its changed source, which a failed or s
     "tea/build.cjs": build,
     "tea/src/data.js": '<h1 title="/a.png">"Leaves"</h1>',
     "tea/notes.md": "Leaves",
+    "tea/.made/data.js": '"Leaves"',
+    "tea/src/data.test.js": '"Leaves"',
     "tea/dist/index.html": "<h1>Leaves</h1>",
     "plain/index.html": "<h1>Leaves</h1>",
   });
@@ -89,18 +95,29 @@ test("an edited page is built again from its changed source, which a failed or s
     status: "build-failed",
     output: expect.stringContaining("no such leaf"),
   });
+  expect(await save("idle")).toEqual({ status: "page-unchanged" });
+  expect(source()).toContain('"Leaves"');
+
   const stopped = expect(save("slow")).rejects.toThrow("Stopped by the user.");
   await vi.waitUntil(() => existsSync(join(workspace, "tea/started")), { timeout: 60_000 });
   host.stopPublishing("page");
-  await stopped;
+  // At once: the application may be quitting.
   expect(source()).toContain('"Leaves"');
+  await stopped;
 
-  const picture = change("/a.png", "data:image/png;base64,AAAA");
+  const embedded = `data:image/png;base64,${"B".repeat(500)}`;
+  writeFileSync(join(workspace, "tea/src/logo.js"), `"${embedded}"`);
+  const pictures = ["/a.png", embedded].map((address) => change(address, "data:image/png;base64,AAAA"));
   const texts = [change("Leaves", "Buds")];
-  expect(await host.changeHtmlStudioProject({ sourceHtmlPath, texts, pictures: [picture] })).toEqual({
+  expect(await host.changeHtmlStudioProject({ sourceHtmlPath, texts, pictures })).toEqual({
     status: "built",
-    changedFiles: ["src/data.js"],
+    changedFiles: ["src/data.js", "src/logo.js"],
   });
+  expect(readFileSync(join(workspace, "tea/src/logo.js"), "utf8")).toBe('"/images/picture-edited.png"');
   expect(readFileSync(sourceHtmlPath, "utf8")).toBe('<h1 title="/a-edited.png">"Buds"</h1>');
   expect(readFileSync(join(workspace, "tea/public/a-edited.png"))).toHaveLength(3);
+
+  writeFileSync(join(workspace, "tea/src/data.js"), '"Leaves"');
+  expect(await save("meanwhile")).toMatchObject({ status: "build-failed" });
+  expect(source()).toBe("Leaves of the user");
 });

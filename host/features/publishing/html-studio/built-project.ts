@@ -1,52 +1,69 @@
 // A page that a project has built is changed in the project's source, and built again.
 import { isUtf8 } from "node:buffer";
-import { existsSync } from "node:fs";
-import { rm } from "node:fs/promises";
-import { join, posix } from "node:path";
+import { existsSync, readFileSync, rmSync } from "node:fs";
+import { join, posix, relative } from "node:path";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import type {
   HtmlStudioChanges,
   HtmlStudioRebuild,
   SourceChange,
 } from "../../../../shared/publishing/source-changes.ts";
+import { shorten } from "../../../core/cut-text.ts";
 import { canonicalPath, isInside } from "../../../core/path-identity.ts";
-import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { writeFileAtomic, writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { firstFreeName } from "../../knowledge/vault/article-id.ts";
 import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
-import { buildCommandOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
+import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
 import { whilePublishing } from "../runs.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { foldersAround } from "./served-folder.ts";
 import { changeSources, type SourceFiles } from "./source-text.ts";
 
 const mostSourceBytes = 2 * 1024 * 1024;
+const mostSourceFiles = 2_000;
 const mostShownOutput = 600;
-/** Not the notes beside the code, which quote the page too. */
-const isSource = /^(?!public\/).*\.(?:[cm]?[jt]sx?|vue|svelte|astro)$|^src\/.*\.(?:json|mdx?|html)$/i;
+const mostShownText = 120;
 
-/** Null for a page that no project has built. */
+/** The folders into which the usual tools build. */
+const builtFolder = /^(?:dist|build|out|_site)\//;
+/** Of this command's pages only the scripts are left, and the server draws them. */
+const buildsServer = /\bnux[ti] build\b(?!.*--prerender)/;
+
+const isFolder = (path: string) => path.endsWith("/");
+/** Hidden folders hold what tools have made, and "public" what is served as it is. */
+const otherFolder = /(?:^|\/)(?:\.[^/]*|__\w+__)\/$|^(?:public|docs|tests?|e2e|coverage)\/$/i;
+/** Not the settings and notes beside the code, nor the tests, which quote the page too. */
+const sourceFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$|^src\/.*\.(?:mdx?|html)$|\/.*\.json$/i;
+const testFile = /\.(?:test|spec|stories|d)\.\w+$/i;
+
+const inProject = ({ path }: HtmlStudioProject, pagePath: string) => relative(path, pagePath).replaceAll("\\", "/");
+
+/** Null for a page that no project has built, or can't build again. */
 export function projectOfPage(pagePath: string): HtmlStudioProject | null {
-  for (const folder of foldersAround(pagePath)) {
-    const buildCommand = buildCommandOf(folder);
-    if (buildCommand) return isInside(pagePath, outputDirectoryOf(folder)) ? { path: folder, buildCommand } : null;
+  for (const path of foldersAround(pagePath)) {
+    const buildCommand = buildCommandOf(path);
+    if (!buildCommand) continue;
+    const project = { path, buildCommand };
+    const isBuilt = isInside(pagePath, outputDirectoryOf(path)) || builtFolder.test(inProject(project, pagePath));
+    return isBuilt && !buildsServer.test(buildScriptOf(path) ?? "") ? project : null;
   }
   return null;
 }
 
-/** A build that fails or is stopped leaves the project's files as they were. */
+/** A build that fails, is stopped or leaves the page as it was leaves the project's files as they were too. */
 export async function changeProject(
   host: CorvantaBackendHost,
   project: HtmlStudioProject,
-  { texts, pictures }: Pick<HtmlStudioChanges, "texts" | "pictures">,
+  { sourceHtmlPath, texts, pictures }: HtmlStudioChanges,
 ): Promise<HtmlStudioRebuild> {
-  const files = readSources(host, project);
+  const files = readSources(host, project, sourceHtmlPath);
   const newPictures = new Map<string, Buffer>();
   const result = changeSources(files, [
     ...texts,
     ...pictures.map((change) => placePicture(project, change, newPictures)),
   ]);
-  if (result.unplaced) return { status: "unplaced", text: result.unplaced.from };
+  if (result.unplaced) return { status: "unplaced", text: shorten(result.unplaced.from, mostShownText) };
 
   const { changed } = result;
   const pathOf = (file: string) => join(project.path, file);
@@ -55,30 +72,45 @@ export async function changeProject(
     (file) => !isInside(canonicalPath(pathOf(file)), canonicalPath(project.path)),
   );
   if (outside) throw new Error(`This folder is a link that leads out of the project: ${pathOf(outside)}`);
-  async function restore(): Promise<void> {
-    for (const file of changed.keys()) await writeFileAtomic(pathOf(file), files.get(file)!, { isUsers: true });
-    for (const file of newPictures.keys()) await rm(pathOf(file), { force: true });
+
+  const written = new Map<string, string | Buffer>([...newPictures, ...changed]);
+  /** In one go, since the application may be quitting. What somebody has changed during the build is theirs. */
+  function restore(): void {
+    for (const [file, content] of written) {
+      const path = pathOf(file);
+      if (!existsSync(path) || !readFileSync(path).equals(Buffer.from(content))) continue;
+      const original = files.get(file);
+      if (original === undefined) rmSync(path, { force: true });
+      else writeFileAtomicSync(path, original, { isUsers: true });
+    }
   }
   try {
-    for (const [file, content] of [...newPictures, ...changed]) {
-      await writeFileAtomic(pathOf(file), content, { isUsers: true });
-    }
-    const build = await whilePublishing(host, "page", (signal) =>
-      runNodeProjectBuild(project.path, WRANGLER_DEPLOY_TIMEOUT_MS, signal),
-    );
-    if (build.code === 0) return { status: "built", changedFiles: [...changed.keys()] };
-    await restore();
+    const pageBefore = readFileSync(sourceHtmlPath);
+    for (const [file, content] of written) await writeFileAtomic(pathOf(file), content, { isUsers: true });
+    const build = await whilePublishing(host, "page", (signal) => {
+      signal.addEventListener("abort", restore);
+      return runNodeProjectBuild(project.path, WRANGLER_DEPLOY_TIMEOUT_MS, signal);
+    });
+    const isNew = existsSync(sourceHtmlPath) && !readFileSync(sourceHtmlPath).equals(pageBefore);
+    if (build.code === 0 && isNew) return { status: "built", changedFiles: [...changed.keys()] };
+    restore();
+    if (build.code === 0) return { status: "page-unchanged" };
     return { status: "build-failed", output: outputOf(build).trim().slice(-mostShownOutput) || build.command };
   } catch (error) {
-    await restore();
+    restore();
     throw error;
   }
 }
 
-function readSources(host: CorvantaBackendHost, { path }: HtmlStudioProject): SourceFiles {
-  const listed = enumerateRepairProjectSourceFiles(path).files.filter((file) => isSource.test(file));
+/** Empty for a project with more files than are read: a text that seems to stand in one place may stand in others too. */
+function readSources(host: CorvantaBackendHost, project: HtmlStudioProject, pagePath: string): SourceFiles {
+  const { path } = project;
+  const output = `${inProject(project, pagePath).split("/")[0]}/`;
+  const isWanted = (name: string) =>
+    isFolder(name) ? name !== output && !otherFolder.test(name) : sourceFile.test(name) && !testFile.test(name);
+  const { files, truncated } = enumerateRepairProjectSourceFiles(path, isWanted, mostSourceFiles);
   return new Map(
-    listed.flatMap((file) => {
+    (truncated ? [] : files).flatMap((file) => {
       const { bytes } = host.readProjectFileSync(path, join(path, file), mostSourceBytes);
       return bytes && isUtf8(bytes) ? [[file, bytes.toString()] as const] : [];
     }),
@@ -88,10 +120,15 @@ function readSources(host: CorvantaBackendHost, { path }: HtmlStudioProject): So
 /** The new picture lies beside the old one, which other pages may show. Returns the change of its address. */
 function placePicture({ path }: HtmlStudioProject, change: SourceChange, files: Map<string, Buffer>): SourceChange {
   const [, type = "png", base64 = ""] = /^data:image\/(png|jpeg|webp|gif|bmp);base64,(.*)$/s.exec(change.to) ?? [];
-  const stem = posix.join("/", change.from.replace(/\.\w+$|[?#].*/gs, "").replace(/[^\w./-]+/g, "-"));
-  const isTaken = (name: string) =>
-    files.has(`public${name}.${type}`) || existsSync(join(path, `public${name}.${type}`));
-  const address = `${firstFreeName(`${stem}-edited`, isTaken)}.${type}`;
-  files.set(`public${address}`, Buffer.from(base64, "base64"));
-  return { ...change, to: address };
+  // An embedded picture has no place of its own, and one of another site has none here.
+  const own = /^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(change.from) ? "/images/picture" : change.from;
+  const stem = own
+    .replace(/[?#].*/s, "")
+    .replace(/\.\w+$/, "")
+    .replace(/[^\w./-]+/g, "-");
+  const fileOf = (name: string) => `public${posix.join("/", name)}.${type}`;
+  const isTaken = (name: string) => files.has(fileOf(name)) || existsSync(join(path, fileOf(name)));
+  const name = firstFreeName(`${stem}-edited`, isTaken);
+  files.set(fileOf(name), Buffer.from(base64, "base64"));
+  return { ...change, to: `${name}.${type}` };
 }

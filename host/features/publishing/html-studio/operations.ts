@@ -58,7 +58,8 @@ export async function changeHtmlStudioProject(
   host: CorvantaBackendHost,
   request: HtmlStudioChanges,
 ): Promise<HtmlStudioRebuild> {
-  const { sourceHtmlPath, ...changes } = HtmlStudioChanges.parse(request);
+  const changes = HtmlStudioChanges.parse(request);
+  const { sourceHtmlPath } = changes;
   const { htmlStudioProject: project, htmlStudioEdited } = host;
   if (!project || sourceHtmlPath !== htmlStudioEdited)
     throw new Error(`No project has built this page: ${sourceHtmlPath}`);

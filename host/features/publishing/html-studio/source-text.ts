@@ -8,9 +8,11 @@ interface Place {
   file: string;
   start: number;
   end: number;
-  /** The quotation mark around it, or else it is text between tags. */
+  /** The quotation mark of the string that it is, or null in markup. */
   quote: string | null;
 }
+
+const longestText = 20_000;
 
 const namedSigns = new Map([
   ["&", "amp"],
@@ -42,7 +44,11 @@ function spellingsOf(text: string): RegExp {
 const beforeName =
   /(?:\b(?:from|import|require)\s*\(?\s*|\b(?:class|className|id|key|type|rel|role)\s*[=:]\s*\{?\s*|[\w)\]]\[)$/;
 
+/** Between a tag's name and a value of it: `label="Order"`, but not `const label="Order"`. */
+const beforeAttribute = /(?<!\b(?:const|let|var))\s[\w:@-]+=$/;
+
 function placesOf(text: string, files: SourceFiles): Place[] {
+  if (text.length > longestText) return [];
   const spellings = spellingsOf(text);
   return [...files].flatMap(([file, source]) =>
     [...source.matchAll(spellings)].flatMap(({ index: start, 0: found }) => {
@@ -54,7 +60,9 @@ function placesOf(text: string, files: SourceFiles): Place[] {
       if (!/["'`]/.test(opening) || opening !== closing) return [];
       const lead = before.slice(0, -1);
       const isName = beforeName.test(lead) || (/[{,]\s*$/.test(lead) && /^.\s*:/.test(after));
-      return isName ? [] : { file, start, end, quote: opening };
+      if (isName) return [];
+      const isAttribute = opening !== "`" && beforeAttribute.test(lead) && !/\.[cm]?ts$/.test(file);
+      return { file, start, end, quote: isAttribute ? null : opening };
     }),
   );
 }
@@ -71,8 +79,10 @@ function placesToChange({ from, position, count, isTitle }: SourceChange, files:
   return isInOrder ? places.slice(position, position + 1) : [];
 }
 
-function written(text: string, quote: string | null): string {
-  if (!quote) return text.replace(/[&<>{}]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+function written(typed: string, quote: string | null): string {
+  const text = typed.replace(/[\r\n]+/g, " ");
+  // The markup may itself stand in a string, which no text may end.
+  if (!quote) return text.replace(/[&<>{}"'`\\]/g, (sign) => `&#${sign.charCodeAt(0)};`);
   return text.replace(quote === "`" ? /[\\`$]/g : new RegExp(`[\\\\${quote}]`, "g"), String.raw`\$&`);
 }
 

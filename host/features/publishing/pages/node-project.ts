@@ -63,12 +63,14 @@ function packageManagerOf(project: string): string {
   return declared ?? Object.entries(lockFiles).find(([, file]) => isFile(join(project, file)))?.[0] ?? "npm";
 }
 
-/** Null for a project without a build script. */
-export function buildCommandOf(project: string): string | null {
+export function buildScriptOf(project: string): string | null {
   const scripts = safeReadPackageJson(project)?.scripts;
-  const hasScript = isRecord(scripts) && typeof scripts.build === "string" && scripts.build.trim() !== "";
-  return hasScript ? `${packageManagerOf(project)} run build` : null;
+  return (isRecord(scripts) && typeof scripts.build === "string" && scripts.build.trim()) || null;
 }
+
+/** Null for a project without a build script. */
+export const buildCommandOf = (project: string): string | null =>
+  buildScriptOf(project) ? `${packageManagerOf(project)} run build` : null;
 
 export async function runNodeProjectBuild(
   project: string,

@@ -5,20 +5,28 @@ export const MOST_LISTED_FILES = 400;
 
 const excludedFolders = new Set(["node_modules", ".next", "out", "dist", ".git"]);
 
-/** The regular files of a project, relative and with "/". Links are neither followed nor listed. */
-export function enumerateRepairProjectSourceFiles(projectDirectory: string): { files: string[]; truncated: boolean } {
+/**
+ * The regular files of a project, relative and with "/". Links are neither followed nor listed. `isWanted` is also asked
+ * for each folder, whose path ends in "/".
+ */
+export function enumerateRepairProjectSourceFiles(
+  projectDirectory: string,
+  isWanted: (path: string) => boolean = () => true,
+  most = MOST_LISTED_FILES,
+): { files: string[]; truncated: boolean } {
   const files: string[] = [];
   function walk(prefix: string): void {
     for (const entry of entriesOf(join(projectDirectory, prefix))) {
-      if (files.length === MOST_LISTED_FILES) return;
-      if (entry.isFile()) files.push(prefix + entry.name);
-      else if (entry.isDirectory() && !excludedFolders.has(entry.name)) walk(`${prefix}${entry.name}/`);
+      if (files.length === most) return;
+      const path = prefix + entry.name;
+      if (entry.isFile() && isWanted(path)) files.push(path);
+      else if (entry.isDirectory() && !excludedFolders.has(entry.name) && isWanted(`${path}/`)) walk(`${path}/`);
     }
   }
   walk("");
   return {
     files: files.sort((left, right) => left.localeCompare(right)),
-    truncated: files.length === MOST_LISTED_FILES,
+    truncated: files.length === most,
   };
 }
 

@@ -35,6 +35,7 @@ export async function saveIntoProject(studio: Studio, message: EditorMessage): P
 function settle(studio: Studio, sourceHtmlPath: string, result: HtmlStudioRebuild): void {
   if (result.status === "unplaced") studio.say("unplaced", result.text);
   else if (result.status === "build-failed") studio.say("buildFailed", result.output);
+  else if (result.status === "page-unchanged") studio.say("pageUnchanged");
   else {
     studio.lastSaved = { status: "saved", sourceHtmlPath, editableHtmlPath: sourceHtmlPath };
     showToast(t("builtFrom", { name: result.changedFiles.join(", ") }));

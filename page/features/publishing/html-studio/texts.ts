@@ -76,6 +76,11 @@ export const t = defineTexts({
     "zh-CN": "页面没有生成成功，源文件已恢复，你的修改还在页面上：{reason}",
     "en-US": "The page wasn't built. The source files are restored, and your changes are still on the page: {reason}",
   },
+  pageUnchanged: {
+    "zh-CN": "生成已完成，但这个页面没有变化。源文件已恢复，你的修改还在页面上。",
+    "en-US":
+      "The build ended without changing this page. The source files are restored, and your changes are still on the page.",
+  },
   unplaced: {
     "zh-CN": "在源文件里无法确定这一处的位置，什么都没有保存。请把它改回原样，或在会话里让助手修改：{reason}",
     "en-US":
