@@ -32,6 +32,13 @@ test.for([
   "create a page identical to https://tea.example/menu",
   "https://tea.example - clone this site",
   "make a clone of https://tea.example",
+  "Copy https://tea.example",
+  'Clone "https://tea.example", and use the voice of our brand',
+  "Clone https://tea.example. Keep the texts and don't copy the chat widget.",
+  "复刻 https://tea.example，不要复制客服弹窗",
+  "克隆 https://tea.example，把如何联系我们那一栏换成我的电话",
+  "抄一个 https://tea.example",
+  "参考 https://tea.example 做一个一模一样的网站",
   "$website-cloner",
 ])("%s asks for a clone", (prompt) => {
   expect(isWebsiteClonerPrompt(prompt)).toBe(true);
@@ -57,6 +64,13 @@ test.for([
   "Replicate the results of https://journal.example/paper-12",
   "How do I clone the site https://tea.example?",
   "The clone of https://tea.example has no footer. Fix the page.",
+  "Explain why people clone https://tea.example",
+  "Somebody made a clone of our website https://tea.example. Write a complaint.",
+  "Replicate the bug on the page https://tea.example/cart",
+  "有人仿冒我们的网站 https://tea.example，写一封律师函",
+  "模仿 https://tea.example 的语气写一篇文章",
+  "写一个能克隆网站的爬虫，测试地址 https://tea.example",
+  "总结 https://tea.example 这个网站上关于克隆羊的文章",
   "I like the website https://tea.example. Make a presentation about tea.",
 ])("%s means something else", (prompt) => {
   expect(isWebsiteClonerPrompt(prompt)).toBe(false);

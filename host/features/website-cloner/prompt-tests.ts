@@ -8,19 +8,23 @@ export const isGameLiveDemoPrompt = (prompt: string, skillId = skillCalledBy(pro
 
 /** A repository is cloned too, and a file's name looks like a domain. */
 const isNoSite =
-  /^https?:\/\/(?:(?:github|gitee|gitlab|bitbucket|codeberg)\.(?:com|org)\/.|git\w*\.|[^/]+\.(?:html?|md|txt|json|[jt]sx?|css|png|jpe?g|pdf)$)|\.git$/i;
+  /^https?:\/\/(?:(?:github|gitee|gitlab|bitbucket|codeberg|huggingface)\.(?:com|org|co)\/.|git\w*\.|[^/]+\.(?:html?|md|txt|json|[jt]sx?|css|png|jpe?g|pdf)$)|\.(?:git|pdf|zip|iso|mp[34])$/i;
 
 const MOST_READ = 4_000;
 
 // In the patterns, § stands for the site's address.
 const address = /https?:\/\/[!-~]+|(?<![\w.@-])(?:[a-z\d-]+\.)+[a-z]{2,}(?:\/[!-~]*)?/gi;
+/** Before an address in quotation marks or brackets, or behind a link's text. */
+const opening = /(?:\[[^\]\n]*\]\(|["'“「『<(（《]) *§/g;
 const site = String.raw`(?:网站|网页|网址|官网|站点|页面|主页|首页|落地页|\b(?:web ?|home ?|landing )?(?:site|page)\b)`;
 const few = String.raw`[^。！？!?\n]{0,40}`;
-const chineseClone = "(?:复刻|克隆|仿站|仿(?![佛真宋])|1[:：]1|一比一)";
+const fewInClause = String.raw`[^，。！？,!?\n]{0,40}`;
+const chineseClone = "(?:复刻|克隆|仿站|(?<!模)仿(?![佛真宋生冒制])|1[:：]1|一比一)";
 const clone = String.raw`(?:${chineseClone}|\b(?:clone|replicate)\b)`;
-const copy = "(?:复制|拷贝|照搬|还原|重建|重现|再现|模仿|抄|扒)";
+const copy = "(?:复制|拷贝|照搬|搬|还原|重建|重现|再现|模仿|抄|扒)";
 const make = "(?:做|建|搭|写|弄|生成|开发|制作)";
 const alike = "(?:的样子|一模一样|一样|相同|同款|原样)";
+const rebuild = String.raw`\b(?:recreate|rebuild|reproduce|duplicate|mirror)\b`;
 
 const wishes = [
   // "clone §", "把 § 克隆下来", "把这个网页复刻下来 §"
@@ -29,32 +33,50 @@ const wishes = [
   `${clone}${few}(?:${site}|§${few}${site})`,
   `${site}${few}${chineseClone}`,
   `^\\s*§\\s*${clone}`,
+  `§[，,\\s]*(?:请|帮我|给我|把它)+${chineseClone}`,
   // "照着 § 做一个网站", "做一个和 § 一样的网站"
   `(?:照着|仿照|比照)${few}§${few}${make}${few}${site}`,
   `§\\s*的?${alike}${few}${site}`,
-  `${make}${few}${site}${few}${alike}`,
+  `${make}${few}${site}(?![上里])${few}${alike}`,
+  `${make}${fewInClause}一样的${site}`,
   // "复制这个网站 §", but not "复制这个网站的标题"
   `${copy}(?:一下|一个|一份|下|这个|整个|[\\s:：])*(?:§\\s*(?:这个|的)?\\s*)?${site}(?![的里上中内])`,
+  `${copy}(?:一下|一个|一份|下来?|个|[\\s:：])*§(?!\\s*(?:这[张段道首句]|(?:这[个篇]?${fewInClause})?[的里上中内到给]))`,
   `[把将]${few}(?:${site}|§)[^的里上中内。！？\\n]{0,12}${copy}(?:下来|出来|过来|一份|一下)`,
-  `\\b(?:copy|recreate|rebuild|reproduce|duplicate)\\b(?: (?!(?:from|in|on|of|at|to|first|second|last)\\b)[\\w'’]+){0,4} ${site}`,
-  "\\b(?:recreate|rebuild|reproduce|duplicate) §",
-  `\\b(?:make|build|create|design|want|need)\\b(?: (?!(?:of|in|on|to)\\b)[\\w'’-]+){0,5} ${site}${few}\\b(?:like|identical to|same as)\\b${few}§`,
-  `\\b(?:make|want|need|create|build)\\b${few}\\b(?:copy|clone|replica) of\\b${few}(?:§|${site})`,
+  `(?:\\bcopy\\b|${rebuild})(?: (?!(?:from|in|on|of|at|to|first|second|last)\\b)[\\w'’]+){0,4} ${site}(?! (?:cache|count|index|title)\\b)`,
+  `${rebuild}(?: this)?:? §`,
+  "(?<!\\b(?:that|which|who) )\\bcopy(?: this)?:? §(?: for me)?[\\s.!?]*$",
+  `(?:\\b(?:clone|copy|replicate)\\b|${rebuild}) the (?:[\\w-]+ ){0,2}(?:design|look|layout) of §(?! (?:in|into|to)\\b)`,
+  `\\b(?:make|build|create|design|want|need)\\b(?: (?!(?:of|in|on|to)\\b)[\\w'’-]+){0,5} ${site}${fewInClause}\\b(?:like|identical to|same as)\\b${fewInClause}§`,
+  `\\b(?:make|want|need|love|create|build)\\b${few}\\b(?:copy|clone|replica) of\\b${few}(?:§|${site})`,
 ].map((wish) => new RegExp(wish, "i"));
 
+const anyClone = String.raw`(?:${chineseClone}|${copy}|\b(?:clon|cop[iy]|replicat|recreat|rebuil|reproduc))`;
+
 const noWishes = [
-  /^\s*(?:how|why|what|is|can i|should)\b|\bhow (?:to|do|does|can)\b|怎么(?!样)|如何|为什么|是不是|是否|合法|侵权|多久|多少钱/i,
-  /(?:不要|不用|不必|无需|别)(?:再|去|直接)?(?:复刻|克隆|仿|复制|照搬|抄)|\b(?:don't|do not|never|without|instead of) (?:clon|replicat|copy|recreat|rebuil)/i,
-  // Something that has been cloned already, or is no site.
-  /(?:已经?|刚才?|刚刚|之前|上次)[^。！？\n]{0,8}(?:复刻|克隆|仿)|(?:复刻|克隆|仿)(?:好|完|过)|\b(?:cloned|copied)\b|\b(?:the|my|our|your) clone\b/i,
-  /\bclone\(|仓库|代码库|声音|音色|\b(?:git|repo|repository|voice)\b/i,
-];
+  // Questions about cloning
+  /^\s*(?:how|why|what|is|can i|should)\b|怎么(?:做|办|弄|收费)|是不是|是否|合法|侵权|多久|多少钱/i,
+  `(?:怎么(?!样)|怎样|如何|为什么|\\b(?:how|why|whether)\\b)${fewInClause}${anyClone}`,
+  // "不要复刻 §", but not "复刻 §，不要复制弹窗"
+  `(?:不要|不用|不必|无需|别)(?:再|去|直接)?${anyClone}${fewInClause}(?:§|${site})`,
+  `\\b(?:don't|do not|never|without|instead of) ${anyClone}${fewInClause}(?:§|${site})`,
+  // What has been cloned already, or by somebody else
+  /(?:已经?|刚才?|刚刚|之前|上次)[^。！？\n]{0,8}(?:复刻|克隆|仿)|(?:复刻|克隆|仿)(?:好|完|过)|\b(?:cloned|copied)\b/i,
+  `(?:被|有人|别人|对手)[^，。]{0,8}${anyClone}`,
+  /\b(?:the|my|our|your|its|their|phishing) clone\b|\bis an? (?:\w+ )?clone\b|\b(?:somebody|someone|people|competitors?|made)\b[^.,]{0,30}\bclone\b/i,
+  // What is no site
+  /\bclone\(|仓库|代码库|\b(?:git|repo|repository)\b|克隆(?:人(?!家)|羊|技术|动物)|关于[^，。]{0,6}(?:克隆|复刻)/i,
+  `${anyClone}[^§，。,.]{0,20}(?:声音|音色|\\bvoice\\b|的(?:脚本|爬虫|程序|工具|软件))`,
+  /(?:clone|replicate|reproduce|copy|recreate) (?:(?:the|this|that|an?|my) )?(?:\w+ )?(?:bug|error|issue|problem|crash|results?|database)\b/i,
+  // "模仿 § 的语气写一篇文章"
+  `§${fewInClause}(?:语气|文风|口吻|写一?[篇封首段])`,
+].map((other) => new RegExp(other, "i"));
 
 export function isWebsiteClonerPrompt(prompt: string, skillId = skillCalledBy(prompt)): boolean {
   if (skillId) return skillId === "website-cloner";
   const start = prompt.slice(0, MOST_READ);
   const target = extractWebsiteClonerUrl(start);
   if (!target || isNoSite.test(target)) return false;
-  const words = start.replace(address, " § ").replace(/ {2,}/g, " ");
+  const words = start.replace(address, " § ").replace(opening, " § ").replace(/ {2,}/g, " ");
   return wishes.some((wish) => wish.test(words)) && !noWishes.some((other) => other.test(words));
 }
