@@ -12,6 +12,7 @@ test("a summary that the user has corrected is written anew only with their cons
   const panel = mount(root, {
     api: {
       onMeetingTranscribeProgress() {},
+      onMeetingSaveAndStop() {},
       onLlmWikiPromotionEnd() {},
       getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
       meetingLibraryList: async () => ({
