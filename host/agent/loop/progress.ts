@@ -3,7 +3,7 @@ import { hash } from "node:crypto";
 import type { ToolContinuation, ToolLoopResumeState } from "../../../shared/agent/tool-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
-import { maxNoProgressInformationalToolRounds, maxRepeatedCommandRounds, maxWaitingRounds } from "./limits.ts";
+import { maxNoProgressInformationalToolRounds, maxRepeatedRounds, maxWaitingRounds } from "./limits.ts";
 
 type Members =
   | "consecutiveNoProgressToolRounds"
@@ -48,8 +48,9 @@ export function progressAfter(
   }
   const repeated = before.consecutiveNoProgressToolRounds + 1;
   const commands = round.previousToolCalls.filter(({ name }) => name === "run_command");
-  const waits = commandPrograms.size > 0 || commands.some(({ input }) => pause.test(String(input.command)));
-  const most = commands.length > 0 ? maxRepeatedCommandRounds : maxNoProgressInformationalToolRounds;
+  const waits = commands.some(({ input }) => pause.test(String(input.command)));
+  const mayHaveNews = commands.length > 0 || commandPrograms.size > 0;
+  const most = mayHaveNews ? maxRepeatedRounds : maxNoProgressInformationalToolRounds;
   return {
     consecutiveNoProgressToolRounds: repeated,
     noProgressBudgetExhausted: repeated >= (waits ? maxWaitingRounds : most),
