@@ -21,7 +21,7 @@ export function mount(root: HTMLElement, page: PanelServices): Panel {
   let isDrawing = false;
 
   page.api.onMeetingTranscribeProgress((progress) => followHostTranscription(assistant, progress));
-  page.api.onMeetingSaveAndStop(() => void capture.saveAndStop());
+  page.api.onMeetingSaveAndStop(() => void capture.stopRecording());
   page.api.onLlmWikiPromotionEnd(() => void library.refreshLibraryList());
   // After a logout the gate covers the indicator and the stop button. A key that merely expires ends no meeting.
   page.accountChanged.on((account) => {

@@ -54,7 +54,7 @@ export function htmlToPlainText(html: string): string {
 }
 
 function linesOfFragment(html: string, isPreformatted: boolean, lists: OpenLists): string[] {
-  const text = (isPreformatted ? html : withoutLineEnds(html)).replace(
+  const text = (isPreformatted ? html : withoutLineEnds(withStyledLines(html))).replace(
     tag,
     (_, end: string, name: string, attributes: string) => {
       const tagName = name.toLowerCase();
@@ -84,6 +84,19 @@ function textOfRow(row: string): string {
   const isData = row.length <= longestDataRow && row.split(cellBegins).length > 2;
   const text = row.replaceAll(cellBegins, " ");
   return isData ? oneLine(text) : text;
+}
+
+/** Mail programs and notes keep the lines of a plain text by its style alone. */
+function withStyledLines(html: string): string {
+  let styled = "";
+  return html.replace(
+    /<(\/?)([a-z][a-z0-9]*)([^<>]*)>([^<]*)/gi,
+    (all, end, name: string, attributes, text: string) => {
+      if (end && name === styled) styled = "";
+      else if (!end && !styled && /white-space:\s*(?:pre|break-spaces)/i.test(attributes)) styled = name;
+      return styled && text.includes("\n") ? all.slice(0, -text.length) + text.replaceAll("\n", "<br>") : all;
+    },
+  );
 }
 
 /** The line ends of the source are spaces, except within Chinese and Japanese, which have none. */

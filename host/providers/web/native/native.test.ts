@@ -213,6 +213,11 @@ test.each([
     ["<title> here; a<b and c>d", "1234567890123456789"],
   ],
   ["text/markdown", "Put it in <body> last.", ["<body>"]],
+  [
+    "text/html",
+    `<div style="white-space: pre-wrap">One\n<b>two</b>\nthree</div><p>Go\non</p>`,
+    ["One\ntwo\nthree\nGo on"],
+  ],
   ["text/html", "<p>Run</p><pre><code>if a:\n    b()</code></pre><p>  Done</p>", ["if a:\n    b()\nDone"]],
 ])("a page of the type %s keeps what it says", async (type, body, kept) => {
   web.answer("/page", html(body, type));

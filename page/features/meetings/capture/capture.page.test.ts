@@ -25,3 +25,32 @@ test("a logout while the microphone is being opened leaves none open", async () 
   await expect.poll(() => capture.phase).toBe("idle");
   expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(["ended"]);
 });
+
+test("the live text is saved before the recording is finalized, after which the window may close", async () => {
+  const calls: string[] = [];
+  const answer = (name: string, result: object) => async () => {
+    calls.push(name);
+    return { ok: true, ...result };
+  };
+  const api = {
+    getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
+    meetingRecorderOpen: async () => ({ ok: true, recordingId: "one", meetingDir: "/meetings/one" }),
+    meetingRecorderAppendChunk: async () => ({ ok: true }),
+    meetingLiveTranscribe: async () => ({ ok: true, text: "We release on Friday." }),
+    meetingTranscriptSave: answer("transcript", { path: "/meetings/one/one.md" }),
+    meetingRecorderFinalize: answer("recording", {}),
+    meetingSummarize: async () => ({ ok: false, error: "offline" }),
+    meetingLibraryList: async () => ({ ok: true, entries: [] }),
+  };
+  const { stream } = new AudioContext().createMediaStreamDestination();
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockResolvedValue(stream);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { capture, settings } = new Assistant({ api, preflights: {} } as unknown as PanelServices, () => {});
+  settings.systemAudio = false;
+  await capture.startRecording();
+  const { run } = capture.recording!.live!;
+  run.handleLiveBatchBlob(new Blob(["sound"]), 0);
+  await run.waitForLiveBatchesSettled();
+  void capture.stopRecording();
+  await expect.poll(() => calls.slice(0, 2)).toEqual(["transcript", "recording"]);
+});

@@ -75,12 +75,7 @@ export class Capture {
     }
   }
 
-  /** The window closes once the recording is finalized, so the live text has to be saved before. */
-  saveAndStop(): Promise<void> {
-    return this.stopRecording(true);
-  }
-
-  async stopRecording(isQuitting = false): Promise<void> {
+  async stopRecording(): Promise<void> {
     this.#isUnwanted = true;
     const { recording, elapsedMs: durationMs } = this;
     if (!recording || this.phase !== "recording") return;
@@ -90,7 +85,8 @@ export class Capture {
     this.#enter("stopping");
     await Promise.all([archive.stop(), live?.recorder.stop()]);
     graph.close();
-    if (isQuitting && live?.run.hasWords) {
+    // The window may close once the recording is finalized, also while the last words are still awaited.
+    if (live?.run.hasWords) {
       live.run.meetingDir = meetingDir;
       await transcript.saveTranscriptModule(live.run);
     }

@@ -18,6 +18,8 @@ export const mentionedAssets = (text: string): string[] => [
   ),
 ];
 
+export const withoutMentions = (text: string): string => text.replace(MENTION, " ");
+
 /** What the wish names counts as attached to it. Without a wish of its own, the prompt means the chat's last one. */
 export async function mentionedAttachments(
   { api, workspacePath }: Pick<PageServices, "api" | "workspacePath">,
