@@ -37,11 +37,15 @@ export function sharedFolder([first = "", ...others]: readonly string[]): string
   return folder;
 }
 
+/** Windows opens a device for such a name, whatever ending and folder it has. */
+export const isDeviceName = (name: string): boolean => /^(?:con|prn|aux|nul|(?:com|lpt)[1-9¹²³]) *(?:\.|$)/i.test(name);
+
+/** The name, or one beside it that Windows can store. */
+export const withoutDeviceName = (name: string): string => (isDeviceName(name) ? `_${name}` : name);
+
 /**
  * Any name that means the same file on every system. Chinese and blanks pass. Windows would store "a:b" inside a file "a",
  * and others under a name that its own programs can't open.
  */
 export const isNameEverywhere = (name: string): boolean =>
-  /^[^\p{Cc}<>:"/\\|?*]{1,255}$/u.test(name) &&
-  !/[. ]$/.test(name) &&
-  !/^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i.test(name);
+  /^[^\p{Cc}<>:"/\\|?*]{1,255}$/u.test(name) && !/[. ]$/.test(name) && !isDeviceName(name);

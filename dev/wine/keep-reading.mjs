@@ -1,15 +1,15 @@
-// Holds a file open for most of the time, as a virus scanner or a backup does, and tells how often it could.
-import { closeSync, openSync, readSync, writeFileSync } from "node:fs";
+// Holds a file open for most of the time, as a virus scanner or a backup does, and adds a mark to the tally each time.
+import { appendFileSync, closeSync, openSync, readSync } from "node:fs";
 import { setTimeout as wait } from "node:timers/promises";
 
 const [file, tally] = process.argv.slice(2);
-for (let times = 1; ; times++) {
+for (;;) {
   try {
     const handle = openSync(file, "r");
     readSync(handle, Buffer.alloc(64));
     await wait(40);
     closeSync(handle);
-    writeFileSync(tally, String(times));
+    appendFileSync(tally, "|");
   } catch {
     // It isn't there yet, or is being replaced.
   }

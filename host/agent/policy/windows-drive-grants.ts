@@ -1,5 +1,6 @@
 // People name Windows folders in words, such as "D盘的报告文件夹", where they would never type the path.
 import { win32 } from "node:path";
+import { isNameEverywhere } from "../../../shared/paths.ts";
 
 export type WindowsDriveGrant = "named_directory" | "drive_root";
 
@@ -13,7 +14,7 @@ const folderEnding = String.raw`\s*(?<ending>文件夹|目录)[里内下]?(?=$|[
 /** What the prompt grants for a drive root or a folder directly under one; null for every deeper path. */
 export function windowsDriveNaturalGrant(prompt: string, path: string): WindowsDriveGrant | null {
   const [, letter, child] = /^([A-Za-z]):\\([^\\]*)\\*$/.exec(win32.normalize(path)) ?? [];
-  if (!letter || (child && !isValidFolderName(child))) return null;
+  if (!letter || (child && !isNameEverywhere(child))) return null;
   if (child && namesFolder(prompt, letter, child)) return "named_directory";
   if (namesSomeFolder(prompt, letter)) return null;
   return new RegExp(String.raw`${drive(letter)}[下里内]?(?![\p{L}\p{N}])`, "iu").test(prompt) ? "drive_root" : null;
@@ -21,11 +22,6 @@ export function windowsDriveNaturalGrant(prompt: string, path: string): WindowsD
 
 export function isWindowsDriveRoot(path: string): boolean {
   return /^[A-Za-z]:\\$/.test(win32.normalize(path));
-}
-
-function isValidFolderName(name: string): boolean {
-  const hasControlCharacter = [...name].some((character) => character < " ");
-  return !hasControlCharacter && !/[<>:"/\\|?*]|[. ]$|^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\.|$)/i.test(name);
 }
 
 function namesFolder(prompt: string, letter: string, name: string): boolean {

@@ -1,6 +1,7 @@
 // The one form in which permission checks compare paths.
 import { existsSync, lstatSync, readlinkSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
+import { isNameEverywhere } from "../../../shared/paths.ts";
 import { pathRulesOf, realPathOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 
@@ -24,8 +25,7 @@ export function assertSafeFilePathSpelling(path: string, platform: Platform): vo
     throw new Error("Unsafe Windows file path namespace.");
   }
   const components = path.replace(/^[a-z]:/i, "").split(/[\\/]/);
-  const unsafe = /[<>:"|?*]|[. ]$|^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])(?:\.|$)/i;
-  if (components.some((name) => name !== "." && name !== ".." && unsafe.test(name))) {
+  if (components.some((name) => !["", ".", ".."].includes(name) && !isNameEverywhere(name))) {
     throw new Error("Unsafe Windows file path spelling.");
   }
 }

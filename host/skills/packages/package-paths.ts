@@ -1,17 +1,12 @@
 // The checks that keep every read and write of a package inside its folder.
 import { lstat, mkdir, realpath } from "node:fs/promises";
 import { isAbsolute, join, parse, relative, resolve, sep } from "node:path";
-
-const forbiddenCharacter = /[\p{Cc}:<>"|?*]/u;
-const windowsDevice = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i;
+import { isNameEverywhere } from "../../../shared/paths.ts";
 
 /** The canonical form of an entry's name. Refuses one that leaves the package, or that Windows can't hold. */
 export function safeSkillPath(name: string): string {
   const segments = name.replace(/[\\/]$/, "").split(/[\\/]/);
-  // Windows drops a trailing dot or space, and the rule also covers "." and "..".
-  const isUnsafe = (segment: string) =>
-    /^$|[. ]$/.test(segment) || forbiddenCharacter.test(segment) || windowsDevice.test(segment);
-  if (segments.some(isUnsafe)) throw new Error("SKILL_UNSAFE_PATH");
+  if (!segments.every(isNameEverywhere)) throw new Error("SKILL_UNSAFE_PATH");
   return segments.join("/");
 }
 

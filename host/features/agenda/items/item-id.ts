@@ -1,4 +1,5 @@
 import type { AgendaItem, AgendaType } from "../../../../shared/agenda/item.ts";
+import { isNameEverywhere } from "../../../../shared/paths.ts";
 import { invalidInput } from "../refusals.ts";
 
 export const AGENDA_FOLDER = "60_Agenda";
@@ -11,7 +12,7 @@ export const ITEM_FOLDERS: Record<AgendaType, string> = {
 /** An id is also a file's name, on every system. */
 export function isAgendaItemId(value: unknown): value is string {
   if (typeof value !== "string" || value.length < 1 || value.length > 100 || value !== value.trim()) return false;
-  return !/[.\p{Cc}<>:"/\\|?*]|^(?:con|prn|aux|nul|(?:com|lpt)[1-9])$/iu.test(value);
+  return !value.includes(".") && isNameEverywhere(value);
 }
 
 export function assertAgendaItemIdContract(value: unknown, diagnosticsId = "agenda-item-id"): asserts value is string {

@@ -1,4 +1,5 @@
 import { join, relative, sep } from "node:path";
+import { withoutDeviceName } from "../../../../shared/paths.ts";
 
 /** An id that stays inside the vault, out of its hidden folders, and is a valid path on every platform. */
 export function sanitizeArticleId(requested: string): string {
@@ -9,6 +10,7 @@ export function sanitizeArticleId(requested: string): string {
     .split(/[/\\]/)
     .map((segment) => segment.replace(/[\p{Cc}<>:"|?*]/gu, "-").replace(/^[.\s]+|[.\s]+$/g, ""))
     .filter(Boolean)
+    .map(withoutDeviceName)
     .join("/");
   if (!articleId) throw new Error(`Invalid knowledge-base article id: ${JSON.stringify(requested)}`);
   return articleId;

@@ -116,8 +116,11 @@ test("a remembered fact goes under the heading of the template, whichever langua
   expect(await remember("20_Decisions/third")).toContain("## Decisions\n- new");
 });
 
-test("an id can't leave the vault or enter its hidden folders", () => {
+test("an id can't leave the vault or enter its hidden folders, and every system can store it", () => {
   const ids = ["../../etc/passwd", "..\\.git\\config.md", "/a//b: c?. ", "40_AgentRuns/20261221T180501Z-agent-run"];
   expect(ids.map(sanitizeArticleId)).toEqual(["etc/passwd", "git/config", "a/b- c-", ids[3]]);
+  expect(["Con", "aux.md", "nul/lpt1.draft", "console"].map(sanitizeArticleId)).toEqual([
+    ...["_Con", "_aux", "_nul/_lpt1.draft", "console"],
+  ]);
   expect(() => sanitizeArticleId("../.")).toThrow("Invalid");
 });

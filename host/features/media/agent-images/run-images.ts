@@ -1,6 +1,6 @@
 import { parse } from "node:path";
 import { withoutControlCharacters } from "../../../../shared/media/identifiers.ts";
-import { isNameEverywhere } from "../../../../shared/paths.ts";
+import { withoutDeviceName } from "../../../../shared/paths.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { resolveGeneratedImageFilename } from "../../../actions/native/image-files.ts";
@@ -138,7 +138,5 @@ function askProvider(host: CorvantaBackendHost, image: WantedImage, report: Para
 /** A name from a model that no file system takes would lose a picture after it was paid for. */
 function storableName(requested: string): string {
   const { name, ext } = parse(withoutControlCharacters(requested).replace(/[\\/:*?"<>|]+/g, "_"));
-  const stored = textStart(name, 60) + textStart(ext, 8);
-  // Windows has devices of such names as "con.png".
-  return isNameEverywhere(`${stored}.png`) ? stored : `_${stored}`;
+  return withoutDeviceName(textStart(name, 60) + textStart(ext, 8));
 }

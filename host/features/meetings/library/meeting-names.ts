@@ -1,14 +1,14 @@
 // A meeting's name is the name of its folder, so it has to be valid on every platform.
 import { parse } from "node:path";
+import { isDeviceName } from "../../../../shared/paths.ts";
 
 const MAX_NAME_LENGTH = 80;
 const ILLEGAL_NAME_PUNCTUATION = /[\\/:*?"<>|\p{Cc}]/gu;
-const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i;
 
 function sanitizeName(name: string): string {
   const cut = name.replace(ILLEGAL_NAME_PUNCTUATION, "").trim().slice(0, MAX_NAME_LENGTH);
   const safe = cut.replace(/[.\s\p{Surrogate}]+$/u, "");
-  return WINDOWS_DEVICE.test(safe) ? "" : safe;
+  return isDeviceName(safe) ? "" : safe;
 }
 
 export const isValidMeetingName = (name: string): boolean => name !== "" && sanitizeName(name) === name;
