@@ -97,6 +97,12 @@ test("the customers are located and seen on the map", async () => {
 
 test("a plan's visits are added on the map, moved by pointer and keyboard, and become a route", async () => {
   await tab("计划").click();
+  // This map was made while no customer had a place yet.
+  const isInSight = (markers: Element[]) =>
+    markers
+      .map((marker) => marker.getBoundingClientRect())
+      .some(({ x, y }) => x > 0 && x < innerWidth && y > 0 && y < innerHeight);
+  await expect.poll(() => map().locator(".amap-marker").evaluateAll(isInSight)).toBe(true);
   for (const name of ["广州示例餐饮连锁28公司", "广州示例家居33公司"]) {
     await map().getByTitle(name, { exact: true }).dispatchEvent("click");
     await map().getByRole("button", { name: "加入今日路线" }).click();

@@ -50,6 +50,8 @@ export class VisitPlans {
   mapState: MapState = { kind: "none" };
   readonly #mapView = createPlanMapView();
   #openingMap: Promise<AmapSdk> | undefined;
+  /** False until a customer has a place that the map could turn to. */
+  #isFocused = false;
 
   constructor(fieldSales: FieldSales) {
     this.fieldSales = fieldSales;
@@ -213,6 +215,7 @@ export class VisitPlans {
   renderPlanMap(): void {
     if (!this.sdk) return;
     void this.#mapView.renderMarkers(this.sdk, this.data, this.planId, this.poolFilter);
+    if (!this.#isFocused) this.#focusOnPlan();
   }
 
   /** What the user has chosen, without cities and stages that no longer occur. */
@@ -253,6 +256,7 @@ export class VisitPlans {
     if (!sites.length) return false;
     const mean = (field: "lng" | "lat") => sites.reduce((sum, site) => sum + site[field], 0) / sites.length;
     void this.sdk?.call("moveTo", "plan", zoom, { lng: mean("lng"), lat: mean("lat") });
+    this.#isFocused = true;
     return true;
   }
 
