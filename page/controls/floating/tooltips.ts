@@ -38,7 +38,14 @@ export function installTooltips(root: HTMLElement = document.body): () => void {
   const options = { signal: joined.signal };
   root.addEventListener("pointerover", showSoon, options);
   root.addEventListener("focusin", showSoon, options);
-  for (const event of ["pointerdown", "keydown", "focusout"]) root.addEventListener(event, hide, options);
+  root.addEventListener("focusout", hide, options);
+  // What was pressed stays the owner: its text would lie over whatever the press has opened.
+  const press = () => {
+    const pressed = owner;
+    hide();
+    owner = pressed;
+  };
+  for (const event of ["pointerdown", "keydown"]) root.addEventListener(event, press, options);
   return () => {
     joined.abort();
     hide();
