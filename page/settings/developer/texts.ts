@@ -19,6 +19,22 @@ export const t = defineTexts({
   "runtime.fallback": { "zh-CN": "回退策略", "en-US": "Fallback policy" },
   "runtime.approvals": { "zh-CN": "审批", "en-US": "Approvals" },
   "runtime.loading": { "zh-CN": "运行状态加载中", "en-US": "Loading the runtime status" },
+  "runtime.ready": { "zh-CN": "正常", "en-US": "Ready" },
+  "runtime.unready": { "zh-CN": "需要检查", "en-US": "Needs attention" },
+  "runtime.provider-first": {
+    "zh-CN": "优先使用模型服务，失败时自动安全回退。",
+    "en-US": "The model service comes first, with an automatic safe fallback.",
+  },
+  "runtime.local-first": {
+    "zh-CN": "模型服务不可用时，自动回退到本地流程。",
+    "en-US": "Falls back to local steps by itself when no model service is available.",
+  },
+  "runtime.waiting": { "zh-CN": "有一项操作正在等待批准。", "en-US": "An action is waiting for approval." },
+  "runtime.guarded": {
+    "zh-CN": "建议的操作中有 {count} 项需要批准。",
+    "en-US": "Suggested actions that need approval: {count}",
+  },
+  "runtime.nothingWaits": { "zh-CN": "当前没有等待批准的操作。", "en-US": "Nothing is waiting for approval." },
 
   provider: { "zh-CN": "高级模型路由", "en-US": "Advanced model routing" },
   "provider.lead": {
