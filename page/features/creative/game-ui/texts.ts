@@ -4,7 +4,7 @@ export const t = defineTexts({
   title: { "zh-CN": "Game-UI-Panel 素材生成器", "en-US": "Game-UI-Panel" },
   subtitle: {
     "zh-CN": "生成 Figma-ready UI 界面与可切图资产：文生图、图生图/改图、批量图集。",
-    "en-US": "Make screens and game assets from words or a picture, and cut them into pieces",
+    "en-US": "Make game screens and assets, and cut them into pieces",
   },
   sprites: { "zh-CN": "精灵动画", "en-US": "Sprite animation" },
   back: { "zh-CN": "返回目录", "en-US": "Back to catalog" },

@@ -113,7 +113,7 @@ export const t = defineTexts({
   deleteTitle: { "zh-CN": "删除拜访计划", "en-US": "Delete the visit plan" },
   deleteText: {
     "zh-CN": "确定删除「{name}」及其中 {count} 个拜访地点吗？",
-    "en-US": "Delete “{name}” with its {count} visits?",
+    "en-US": "Delete “{name}” with its visits ({count})?",
   },
   deleteNotice: {
     "zh-CN": "计划与拜访地点将从本机删除",
@@ -134,7 +134,7 @@ export const t = defineTexts({
   memoryTitle: { "zh-CN": "将本计划存入记忆", "en-US": "Save this plan to memory" },
   memoryText: {
     "zh-CN": "将把「{name}」的 {count} 家客户拜访安排存入知识库·拜访计划，可在 DOZ-Ariz 检索。",
-    "en-US": "The {count} visits of “{name}” are saved to the knowledge base, where DOZ-Ariz finds them.",
+    "en-US": "The visits of “{name}” ({count}) are saved to the knowledge base, where DOZ-Ariz finds them.",
   },
   memoryExists: { "zh-CN": "该计划已有记忆条目", "en-US": "This plan has been saved before." },
   memoryOverwrite: { "zh-CN": "确认将覆盖更新。", "en-US": "Saving replaces that version." },

@@ -14,9 +14,9 @@ import "./field-editor.css";
 
 const t = defineTexts({
   strip: { "zh-CN": "可自定义内容", "en-US": "What you can fill in" },
-  places: { "zh-CN": "{label}，{count} 处", "en-US": "{label}, {count} places" },
+  places: { "zh-CN": "{label}，{count} 处", "en-US": "{label}, places: {count}" },
   changed: { "zh-CN": "Prompt 已变化，请重新选择", "en-US": "The prompt has changed. Choose the field again" },
-  replaced: { "zh-CN": "已替换 {count} 处", "en-US": "Replaced in {count} places" },
+  replaced: { "zh-CN": "已替换 {count} 处", "en-US": "Places replaced: {count}" },
 });
 
 export interface FieldEditorOptions {

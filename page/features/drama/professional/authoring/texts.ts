@@ -39,7 +39,7 @@ export const t = defineTexts({
   planTitle: { "zh-CN": "拆场提案", "en-US": "Scene plan" },
   planStatistics: {
     "zh-CN": "{scenes} 场 · {shots} 镜 · {seconds}s",
-    "en-US": "{scenes} scenes · {shots} shots · {seconds}s",
+    "en-US": "Scenes: {scenes} · shots: {shots} · {seconds}s",
   },
   planOutdated: {
     "zh-CN": "剧本或镜头在拆场后有修改，请重新拆场。",
@@ -49,7 +49,7 @@ export const t = defineTexts({
     "zh-CN": "采用后，本集已生成的 {count} 个镜头会移出本集。",
     "en-US": "Finished shots that leave this episode if you use the plan: {count}",
   },
-  scene: { "zh-CN": "{number}. {title} · {shots} 镜", "en-US": "{number}. {title} · {shots} shots" },
+  scene: { "zh-CN": "{number}. {title} · {shots} 镜", "en-US": "{number}. {title} · shots: {shots}" },
   adoptPlan: { "zh-CN": "采用提案", "en-US": "Use this plan" },
   planAdopted: { "zh-CN": "已采用", "en-US": "In use" },
   planAgain: { "zh-CN": "重新拆场", "en-US": "Plan again" },

@@ -38,7 +38,7 @@ export const t = defineTexts({
   // Scenes and zoom
   scenes: { "zh-CN": "场次", "en-US": "Scene" },
   allScenes: { "zh-CN": "全部场次", "en-US": "All scenes" },
-  sceneOption: { "zh-CN": "{number}. {title} · {shots} 镜", "en-US": "{number}. {title} · {shots} shots" },
+  sceneOption: { "zh-CN": "{number}. {title} · {shots} 镜", "en-US": "{number}. {title} · shots: {shots}" },
   generateScene: { "zh-CN": "生成本场镜头", "en-US": "Generate this scene" },
   zoomIn: { "zh-CN": "放大", "en-US": "Zoom in" },
   zoomOut: { "zh-CN": "缩小", "en-US": "Zoom out" },

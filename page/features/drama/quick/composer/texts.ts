@@ -61,7 +61,7 @@ export const t = defineTexts({
   upload: { "zh-CN": "上传图片", "en-US": "Upload a picture" },
   summary: {
     "zh-CN": "已选 {characters} 个角色 · {scenes} 个场景",
-    "en-US": "Chosen: {characters} characters, {scenes} scenes",
+    "en-US": "Chosen characters: {characters}, scenes: {scenes}",
   },
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   use: { "zh-CN": "使用素材", "en-US": "Use references" },

@@ -26,7 +26,7 @@ export const t = defineTexts({
   imageIdeas: { "zh-CN": "生图灵感", "en-US": "Ideas for images" },
   forYou: { "zh-CN": "为你推荐", "en-US": "For you" },
   featured: { "zh-CN": "精选内容", "en-US": "Featured" },
-  matches: { "zh-CN": "{count} 个作品", "en-US": "{count} works" },
+  matches: { "zh-CN": "{count} 个作品", "en-US": "Works: {count}" },
   useQuery: { "zh-CN": "以此创作图片", "en-US": "Create an image from this" },
   reset: { "zh-CN": "清除筛选", "en-US": "Clear filters" },
   reading: { "zh-CN": "正在载入灵感…", "en-US": "Loading ideas…" },
