@@ -136,8 +136,25 @@ const boats = `export default function App() {
   return <canvas ref={sea} />
 }`;
 
+const snake = `React.createElement("canvas", { ref })
+function creep() {
+  if (head.x === plum.x && head.y === plum.y) plums = plums + 1
+  if (body.some((part) => part.x === head.x && part.y === head.y)) {
+    isOver = true
+    label.textContent = plums + " plums. 再试一次？"
+  }
+  requestAnimationFrame(creep)
+}`;
+
+const drawing = `<canvas onMouseMove={(event) => {
+  strokes += 1
+  if (Math.hypot(event.x - last.x, event.y - last.y) > 2) pen.stroke()
+}} />; <p>{strokes} strokes</p>; <button>Reset</button>`;
+
 test.each([
   ["rocks sink boats", boats, []],
+  ["a snake eats plums", snake, []],
+  ["one only draws", drawing, ["hazard"]],
   ["nothing can go wrong", boats.replace("Math.hypot", "far").replace("again", "on"), ["hazard"]],
   ["nothing is counted", boats.replace("miles += 1", ""), ["progress"]],
 ])("a game in which %s is judged by what it does", (_name, app, missing) => {
