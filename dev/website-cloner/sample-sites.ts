@@ -58,10 +58,20 @@ const workshop = `<!doctype html><title>Tea Workshops</title><link rel="styleshe
   <label>Your name <input name="name" placeholder="Mei Lin" required></label>
   <label for="mail">E-mail</label><input id="mail" type="email" placeholder="you@example.com" required>
   <label>Evening <select><option>Thursday<option>Friday</select></label>
-  <label>Anything we should know? <textarea placeholder="Allergies, for one"></textarea></label>
+  <label>Anything we should know? <textarea placeholder="Allergies, for one">typed before</textarea></label>
+  <div><b>Phone</b><div><input type="tel"></div></div><input aria-label="Voucher">
+  <fieldset><legend>Which tea?</legend><label><input type="radio" name="tea"> Oolong</label></fieldset>
   <label><input type="checkbox" checked> Send me the recipes</label>
   <p class="note">* required</p><button>Book now</button></form></section>
-<footer><i class="clock"></i> © Tea Workshops</footer>`;
+<footer><i class="clock"></i> © Tea Workshops <a><i class="sign">home</i> Home</a> <a><i class="leaf"></i> Leaves</a>
+  <a><svg width="24" height="24"><use href="/sprite.svg#pot"></use></svg> Pots</a></footer>`;
+
+const sprite = `<svg xmlns="http://www.w3.org/2000/svg"><symbol id="lid"><path d="M3 3h9"/></symbol><symbol id="pot" viewBox="0 0 24 24"><path d="M5 9h14v9H5z"/></symbol></svg>`;
+/** Two icons side by side: a blue one, and a red one. */
+const sheet = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAEgAAAAYCAIAAADWASznAAAANElEQVR42u3PsQkAMAzAMP//dPpEAh0Eng2q5qu2RoGBgYGBgYGBgYGBgYGBgYGBgYFdwR4vkrmbPRZDjwAAAABJRU5ErkJggg==",
+  "base64",
+);
 
 const workshopStyles = `@font-face { font-family: "Workshop Sans"; font-weight: 100 900; src: url(/fonts/workshop.woff2) format("woff2") }
 body { margin: 0; font: 17px/1.6 "Workshop Sans", sans-serif; color: #1c1917 } section, footer, .bar { padding: 40px 10% }
@@ -69,7 +79,8 @@ body { margin: 0; font: 17px/1.6 "Workshop Sans", sans-serif; color: #1c1917 } s
 .hero { padding-block: 96px; background: url(/hills.svg) center / cover; color: white } h1 { font-size: 52px; line-height: 1.1; margin: 0 }
 .btn, button { display: inline-block; border: 0; border-radius: 8px; padding: 12px 20px; background: #166534; color: white; font: inherit; text-decoration: none }
 .cards { display: grid; grid-template-columns: repeat(auto-fit, minmax(200px, 1fr)); gap: 24px } .card { padding: 24px; border-radius: 12px; background: #f5f5f4; color: #166534 }
-.note::before { content: "\\e900"; font-family: "Workshop Icons" } .clock { display: inline-block; width: 16px; height: 16px; background: #166534; mask: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 2 2'%3E%3Ccircle cx='1' cy='1' r='1'/%3E%3C/svg%3E") }
+.note::before { content: "\\e900" / ""; font-family: "Workshop Icons" } .clock { display: inline-block; width: 16px; height: 16px; background: #166534; mask: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 2 2'%3E%3Ccircle cx='1' cy='1' r='1'/%3E%3C/svg%3E") }
+.sign { font-family: "Workshop Symbols" } .leaf { display: inline-block; width: 24px; height: 24px; background: url(/sheet.png) -48px 0 }
 form { display: grid; gap: 12px; max-width: 460px } input:not([type=checkbox]), select, textarea { box-sizing: border-box; width: 100%; padding: 10px; border: 1px solid #d6d3d1; border-radius: 8px; font: inherit }`;
 
 /** `victim` is the origin of a server that the page has no business with. */
@@ -106,6 +117,8 @@ export async function startSampleSites() {
       return response.writeHead(200, { "content-type": "text/css" }).end(workshopStyles);
     if (pathname === "/fonts/workshop.woff2")
       return response.writeHead(200, { "content-type": "font/woff2" }).end(font);
+    if (pathname === "/sprite.svg") return response.writeHead(200, { "content-type": "image/svg+xml" }).end(sprite);
+    if (pathname === "/sheet.png") return response.writeHead(200, { "content-type": "image/png" }).end(sheet);
     if (pathname === "/leave") return response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end();
     if (pathname === "/silent") return;
     const [status, html] = pathname === "/hostile" ? [200, hostile(victim.origin)] : (pages[pathname] ?? [404, ""]);

@@ -21,7 +21,8 @@ export async function readPage() {
   const footer = all("footer, [role=contentinfo], #footer, .footer").findLast(isPageFooter);
   const blocks = findBlocks({ header, heading, footer });
   const fonts = await findFonts();
-  const { assets, icons } = findAssets(blocks, header);
+  await readSprites();
+  const { assets, icons } = await findAssets(blocks, header);
   return {
     title: document.title,
     status: performance.getEntriesByType("navigation")[0]?.responseStatus ?? 0,
@@ -138,10 +139,21 @@ function labelText(element) {
   return copy.textContent.replace(/\s+/g, " ").trim();
 }
 
+const fieldSelector = "input, textarea, select";
+
+/** Many forms write a field's label into the element before it, or before what wraps it. */
+function textBeside(field) {
+  let element = field;
+  while (!element.previousElementSibling && all(fieldSelector, element.parentElement).length === 1)
+    element = element.parentElement;
+  const beside = element.previousElementSibling;
+  const isLabel = beside?.matches("span, b, strong, p, div, dt, th, td") && !beside.querySelector(fieldSelector);
+  return isLabel && beside.textContent.length < 200 ? beside : null;
+}
+
 /** The form fields of a block, each in one line: its kind, its label and whatever else a visitor sees in it. */
 function fieldsOf(element) {
-  const selector = "input, textarea, select";
-  const fields = element.matches(selector) ? [element] : all(selector, element);
+  const fields = element.matches(fieldSelector) ? [element] : all(fieldSelector, element);
   return fields.flatMap((field) => {
     const { localName, type } = field;
     if (/^(?:hidden|submit|button|reset|image)$/.test(type)) return [];
@@ -149,15 +161,14 @@ function fieldsOf(element) {
     // A drawn checkbox hides its own field, and shows the label.
     if (![field, ...labels].some(isShown)) return [];
     const named = (field.getAttribute("aria-labelledby") ?? "").split(/\s+/).map((id) => document.getElementById(id));
-    const beside = field.previousElementSibling;
-    const label =
-      [...labels, ...named, !field.placeholder && beside?.matches("span, b, strong, p, div") && beside]
-        .map(labelText)
-        .find(Boolean) ?? "";
+    const beside = field.placeholder || field.ariaLabel ? null : textBeside(field);
+    const label = [...labels, ...named, beside].map(labelText).find(Boolean) ?? "";
+    const question = type === "radio" ? labelText(field.closest("fieldset")?.querySelector("legend")) : "";
     const options = localName === "select" ? [...field.options].slice(0, 20).map((option) => option.label.trim()) : [];
     const facts = [
       localName === "input" ? `input type=${type}` : localName,
       label && `label "${label}"`,
+      question && `of "${question}"`,
       !label && field.ariaLabel && `name "${field.ariaLabel}"`,
       field.placeholder && `placeholder "${field.placeholder}"`,
       options.length > 0 && `options ${options.map((option) => `"${option}"`).join(", ")}`,
@@ -168,14 +179,31 @@ function fieldsOf(element) {
   });
 }
 
+async function read(address) {
+  const response = await fetch(address, { signal: AbortSignal.timeout(4_000) });
+  if (!response.ok) throw new Error(`${response.status}`);
+  return response;
+}
+
+/** The start of a text that may have no end. */
+async function readText(address) {
+  const { body } = await read(address);
+  let text = "";
+  for await (const part of body.pipeThrough(new TextDecoderStream())) {
+    text += part;
+    if (text.length > 2_000_000) break;
+  }
+  return text;
+}
+
 /** The web fonts that the page has loaded, as its style sheets declare them. */
 async function findFonts() {
   const loaded = new Set(performance.getEntriesByType("resource").map(({ name }) => name));
   const isFont = (address) => /\.(?:woff2?|ttf|otf)(?:[?#]|$)/i.test(address);
   const fonts = new Map();
-  function read(rules, base) {
+  function readRules(rules, base) {
     for (const rule of rules) {
-      if (rule.cssRules) read(rule.cssRules, base);
+      if (rule.cssRules) readRules(rule.cssRules, base);
       if (rule.styleSheet) readSheet(rule.styleSheet, base);
       if (!(rule instanceof CSSFontFaceRule)) continue;
       const value = (name) => rule.style.getPropertyValue(name).trim();
@@ -191,7 +219,7 @@ async function findFonts() {
   }
   function readSheet(sheet, base) {
     try {
-      read(sheet.cssRules, sheet.href ?? base);
+      readRules(sheet.cssRules, sheet.href ?? base);
       return true;
     } catch {
       return false;
@@ -200,10 +228,9 @@ async function findFonts() {
   // The rules of a sheet on another origin are closed, but the sheet itself often isn't.
   const closed = [...document.styleSheets].filter((sheet) => !readSheet(sheet, document.baseURI));
   const reads = closed.slice(0, 12).map(async ({ href }) => {
-    const response = await fetch(href, { signal: AbortSignal.timeout(4_000) });
     const sheet = new CSSStyleSheet();
-    sheet.replaceSync((await response.text()).slice(0, 2_000_000));
-    read(sheet.cssRules, href);
+    sheet.replaceSync(await readText(href));
+    readRules(sheet.cssRules, href);
   });
   await Promise.allSettled(reads);
   const declared = new Set([...fonts.values()].map(({ source }) => source));
@@ -211,15 +238,51 @@ async function findFonts() {
   return [...fonts.values(), ...undeclared.map((source) => ({ source }))].slice(0, 16);
 }
 
-/** The nearest text tells what a small drawing means, and where it belongs. */
-function describeIcon({ source, glyph, drawing }) {
+/** The nearest text tells what a small drawing means, and where it belongs. `name` is a text that the font draws as a sign. */
+function describeIcon({ source, glyph, name = "", drawing }) {
+  const textBy = (element) =>
+    textOf(element)
+      .replace(name, "")
+      .replace(/\p{Co}/gu, "")
+      .trim();
   let element = drawing;
-  while (element.parentElement && !textOf(element)) element = element.parentElement;
+  while (element.parentElement && !textBy(element)) element = element.parentElement;
   const label = drawing.getAttribute("aria-label") ?? drawing.querySelector("title")?.textContent ?? "";
-  return { source, glyph, beside: (textOf(element) || label).slice(0, 60), size: Math.round(boxOf(drawing).width) };
+  return { source, glyph, beside: (textBy(element) || label).slice(0, 60), size: Math.round(boxOf(drawing).width) };
 }
 
-function findAssets(blocks, header) {
+/** The sign of an icon font that an element shows: by its style, as its text, or for a name such as "home". */
+function signOf(element, part, { content, fontFamily }) {
+  const font = fontFamily.split(",")[0];
+  const text = part || element.childNodes.length !== 1 ? "" : (element.firstChild.data ?? "").trim();
+  const [, sign = /^\p{Co}$/u.exec(text)?.[0]] = /^"(\p{Co})"(?: \/|$)/u.exec(content) ?? [];
+  if (sign) return { glyph: `\\${sign.codePointAt(0).toString(16)} in ${font}` };
+  const isName = /icon|symbol/i.test(font) && /^[a-z][a-z\d_]{1,40}$/.test(text);
+  return isName ? { glyph: `"${text}" in ${font}`, name: text } : null;
+}
+
+/** A small element that shows one part of a sheet with many icons. */
+function isCutOut(element, { backgroundPosition, backgroundSize }) {
+  const { width, height } = boxOf(element);
+  const isSmall = width >= 8 && height >= 8 && width <= 80 && height <= 80;
+  return isSmall && !textOf(element) && /-\d/.test(backgroundPosition) && !/cover|contain|%/.test(backgroundSize);
+}
+
+async function cutOut(element, { backgroundPosition, backgroundSize }, sheet) {
+  const { width, height } = boxOf(element);
+  const [left, top] = backgroundPosition.split(" ").map(Number.parseFloat);
+  const [wide, high] = backgroundSize.split(" ").map(Number.parseFloat);
+  const scale = (wide || (high * sheet.width) / sheet.height || sheet.width) / sheet.width;
+  // Twice as large, for sharp screens.
+  const canvas = Object.assign(document.createElement("canvas"), { width: 2 * width, height: 2 * height });
+  const pen = canvas.getContext("2d");
+  pen.scale(2, 2);
+  pen.drawImage(sheet, left, top, scale * sheet.width, high || scale * sheet.height);
+  const size = `width="${Math.round(width)}" height="${Math.round(height)}"`;
+  return `<svg xmlns="http://www.w3.org/2000/svg" ${size}><image ${size} href="${canvas.toDataURL()}"/></svg>`;
+}
+
+async function findAssets(blocks, header) {
   const assets = [];
   const icons = [];
   function add(source, element, svg) {
@@ -237,13 +300,16 @@ function findAssets(blocks, header) {
     // The same drawing is one file, wherever it stands.
     const source = `${location.origin}/inline-icon-${hashOf(svg)}.svg`;
     const isNew = icons.every((icon) => icon.source !== source);
-    if (icons.length >= 120 || (isNew && new Set(icons.map((icon) => icon.source)).size > 40)) return;
+    if (icons.length >= 120 || svg.length > 200_000 || (isNew && new Set(icons.map((icon) => icon.source)).size > 40))
+      return;
     icons.push({ source, drawing });
     if (isNew) add(source, drawing, svg);
   }
 
   const addresses = /url\("((?:[^"\\]|\\.)+)"\)/g;
+  const cutOuts = [];
   let drawings = 0;
+  let readIcons = 0;
   for (const element of all("body, body *")) {
     const drawn = element.matches("img") ? drawnInAddress(element.currentSrc) : null;
     if (drawn && isShown(element)) addIcon(element, drawn);
@@ -251,34 +317,50 @@ function findAssets(blocks, header) {
     if (element.matches("video")) for (const source of [element.currentSrc, element.poster]) add(source, element);
     if (element.matches("svg") && !element.parentElement.closest("svg")) {
       const name = drawingName(element, header);
-      if (name === "icon") addIcon(element, standaloneSvg(element));
-      else if (name && drawings < 8)
+      if (name === "icon" && ++readIcons <= 400) addIcon(element, standaloneSvg(element));
+      else if (name && name !== "icon" && drawings < 8)
         add(`${location.origin}/inline-${name}-${++drawings}.svg`, element, standaloneSvg(element));
     }
     for (const part of [null, "::before", "::after"]) {
-      const { backgroundImage, maskImage, backgroundColor, content, fontFamily } = getComputedStyle(element, part);
+      const style = getComputedStyle(element, part);
+      const { backgroundImage, maskImage, backgroundColor } = style;
       for (const [, source] of backgroundImage.matchAll(addresses)) {
         const svg = drawnInAddress(source.replace(/\\(.)/g, "$1"));
         if (svg && isShown(element)) addIcon(element, svg);
+        else if (!part && !svg && isShown(element) && isCutOut(element, style))
+          cutOuts.push({ element, style, source });
         else add(source, element);
       }
       // A mask has its shape from the drawing, and its colour from the background.
       for (const [, source] of maskImage.matchAll(addresses)) {
         const svg = drawnInAddress(source.replace(/\\(.)/g, "$1"));
-        const colours = `<style>* { color: ${backgroundColor}; fill: currentColor }</style>`;
-        if (svg && isShown(element))
+        const filled = "svg:not([fill]), [fill]:not([fill=none]) { fill: currentColor }";
+        const drawn = "[stroke]:not([stroke=none]) { stroke: currentColor }";
+        const colours = `<style>* { color: ${backgroundColor} } ${filled} ${drawn}</style>`;
+        if (!svg) add(source, element);
+        else if (isShown(element))
           addIcon(
             element,
             svg.replace(/<svg\b[^>]*>/, (tag) => tag + colours),
           );
       }
-      const [, sign] = /^"([\ue000-\uf8ff])"$/.exec(content) ?? [];
-      if (sign && icons.length < 120 && isShown(element)) {
-        const glyph = `\\${sign.charCodeAt(0).toString(16)} in ${fontFamily.split(",")[0]}`;
-        icons.push({ glyph, drawing: element });
-      }
+      const sign = icons.length < 120 && signOf(element, part, style);
+      if (sign && isShown(element)) icons.push({ ...sign, drawing: element });
     }
   }
+  const sheets = new Map();
+  for (const { element, style, source } of cutOuts.slice(0, 120)) {
+    if (!sheets.has(source)) {
+      const sheet = read(source).then(async (response) => createImageBitmap(await response.blob()));
+      sheets.set(source, await sheet.catch(() => null));
+    }
+    const sheet = sheets.get(source);
+    if (sheet) addIcon(element, await cutOut(element, style, sheet));
+    else add(source, element);
+  }
+  icons.sort(({ drawing }, { drawing: other }) =>
+    drawing.compareDocumentPosition(other) & Node.DOCUMENT_POSITION_PRECEDING ? 1 : -1,
+  );
   const siteIcons = all("link[rel~=icon], link[rel=apple-touch-icon]").map((link) => link.href);
   return { assets: [...assets.slice(0, 300), ...siteIcons.slice(0, 2).map((source) => ({ source }))], icons };
 }
@@ -310,9 +392,27 @@ function drawingName(svg, header) {
   return isIcon ? "icon" : null;
 }
 
+/** Files with many drawings, by their addresses. */
+const sprites = new Map();
+
+/** The file and the name of what `use` shows. The file is null for a part of the page itself. */
+function targetOf(use) {
+  const [, file, id] = /^([^#]*)#(.+)/.exec(use.getAttribute("href") ?? use.getAttribute("xlink:href") ?? "") ?? [];
+  return { file: file ? URL.parse(file, document.baseURI)?.href : null, id };
+}
+
+async function readSprites() {
+  const files = new Set(all("use").flatMap((use) => targetOf(use).file ?? []));
+  const reads = [...files].slice(0, 8).map(async (file) => {
+    sprites.set(file, new DOMParser().parseFromString(await readText(file), "image/svg+xml"));
+  });
+  await Promise.allSettled(reads);
+}
+
 function symbolOf(use) {
-  const [, id] = /^#(.+)/.exec(use.getAttribute("href") ?? use.getAttribute("xlink:href") ?? "") ?? [];
-  return id ? document.getElementById(id) : null;
+  const { file, id } = targetOf(use);
+  const owner = file ? sprites.get(file) : document;
+  return (id && owner?.getElementById(id)) || null;
 }
 
 /** A file has none of the page's style sheets, so the colours are written into it. */
@@ -323,17 +423,25 @@ function standaloneSvg(svg) {
     const { fill, stroke, color } = styleOf(original);
     if (copies[index].style) Object.assign(copies[index].style, { fill, stroke, color });
   }
-  // What a drawing takes from elsewhere in the page comes along.
-  for (const use of all("use", copy)) {
+  // What a drawing takes from elsewhere in the page comes along. A symbol can show others, and even itself.
+  for (let left = 40; left > 0 && copy.querySelector("use"); left--) {
+    const use = copy.querySelector("use");
     const symbol = symbolOf(use);
-    const own = document.createElementNS("http://www.w3.org/2000/svg", symbol.localName === "symbol" ? "svg" : "g");
+    const isSymbol = symbol?.localName === "symbol";
+    const own = document.createElementNS("http://www.w3.org/2000/svg", isSymbol ? "svg" : "g");
     for (const name of ["viewBox", "preserveAspectRatio", "fill", "stroke", "stroke-width"]) {
-      if (symbol.hasAttribute(name)) own.setAttribute(name, symbol.getAttribute(name));
+      if (symbol?.hasAttribute(name)) own.setAttribute(name, symbol.getAttribute(name));
     }
-    own.append(
-      ...[...(symbol.localName === "symbol" ? symbol.childNodes : [symbol])].map((node) => node.cloneNode(true)),
-    );
+    for (const name of ["x", "y", "width", "height", "transform"]) {
+      if (use.hasAttribute(name)) own.setAttribute(name, use.getAttribute(name));
+    }
+    if (symbol) own.append(...(isSymbol ? [...symbol.childNodes] : [symbol]).map((node) => node.cloneNode(true)));
     use.replaceWith(own);
+  }
+  const named = new Set([...copy.outerHTML.matchAll(/url\((?:&quot;|["'])?#([^"')&]+)/g)].map(([, id]) => id));
+  for (const id of named) {
+    const part = copy.querySelector(`[id="${CSS.escape(id)}"]`) ? null : document.getElementById(id);
+    if (part instanceof SVGElement) copy.append(part.cloneNode(true));
   }
   const { width, height } = boxOf(svg);
   copy.setAttribute("xmlns", "http://www.w3.org/2000/svg");
@@ -385,6 +493,8 @@ function markupOf(header) {
     if (node.nodeType === Node.TEXT_NODE && node.data.trim()) tokens.push(node.data.replace(/\s+/g, " "));
     if (node.nodeType !== Node.ELEMENT_NODE || node.matches("svg, noscript")) return;
     if (styleOf(node).display === "none") return;
+    // What somebody has typed is no text of the page.
+    if (node.matches("textarea")) return;
     // The labels of the navigation are read from `header`, which many pages use for their hero.
     const tag = node === header ? "header" : node.localName.replace(/^header$/, "div");
     const isButton = node.matches("input[type=submit], input[type=button]");

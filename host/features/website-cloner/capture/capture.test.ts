@@ -68,25 +68,30 @@ test("a short page passes with its form, its web font and its small drawings", s
     'input type=email, label "E-mail", placeholder "you@example.com", required',
     'select, label "Evening", options "Thursday", "Friday"',
     'textarea, label "Anything we should know?", placeholder "Allergies, for one"',
+    'input type=tel, label "Phone"',
+    'input type=text, name "Voucher"',
+    'input type=radio, label "Oolong", of "Which tea?"',
     'input type=checkbox, label "Send me the recipes", checked',
   ]);
+  expect(JSON.stringify(evidence.captures)).not.toContain("typed before");
   const iconsOf = (section: string) => pack.pageTopology.find(({ name }) => name === section)?.icons ?? [];
-  const icons = [...iconsOf("why"), ...iconsOf("footer")];
+  const [home, ...others] = iconsOf("footer").toSorted((left) => (left.glyph ? -1 : 1));
+  expect(home).toMatchObject({ glyph: '"home" in "Workshop Symbols"', beside: "Home" });
+  const icons = [...iconsOf("why"), ...others];
   expect(icons.map(({ beside }) => beside.slice(0, 12))).toEqual([
     "Small groups",
     "Your own set",
     "Live roastin",
     "© Tea Worksh",
+    "Leaves",
+    "Pots",
   ]);
   expect(iconsOf("join")).toMatchObject([{ glyph: '\\e900 in "Workshop Icons"', beside: "* required" }]);
   const binaries = evidenceBinaries(pack, evidence);
   const drawings = icons.map(({ path }) => atob(binaries.get(`public${path}`)!));
-  expect(drawings.map((svg) => /M12 3v18|M4 6h12v8|M14 2c6 8|\{ color: rgb\(22, 101, 52\)/.exec(svg)?.[0])).toEqual([
-    "M12 3v18",
-    "M4 6h12v8",
-    "M14 2c6 8",
-    "{ color: rgb(22, 101, 52)",
-  ]);
+  expect(
+    drawings.map((svg) => /M12 3v18|M4 6h12v8|M14 2c6 8|\{ color: rgb\(22, 101, 52\)|<image|M5 9h14/.exec(svg)?.[0]),
+  ).toEqual(["M12 3v18", "M4 6h12v8", "M14 2c6 8", "{ color: rgb(22, 101, 52)", "<image", "M5 9h14"]);
   expect(pack.fonts).toMatchObject([{ family: "Workshop Sans", weight: "100 900", path: "/fonts/workshop.woff2" }]);
   expect(binaries.has("public/fonts/workshop.woff2")).toBe(true);
   const files = generatedFiles({

@@ -1,4 +1,5 @@
 // Whether what the browser was shown is the site at all.
+import { isSmallIcon } from "../pack/asset-paths.ts";
 import type { WebsiteClonerCrawlability } from "./capture-records.ts";
 import type { PageReport } from "./page-report.ts";
 
@@ -39,7 +40,7 @@ const challengeWords =
 /** The flag of the wall or error that the page is, if it is one. */
 export function wallFlagOf(page: PageReport): string | null {
   const { title, text, status, hasBotCheck, asksForPassword, sections, assets } = page;
-  const pictures = new Set(assets.flatMap(({ rendered, source }) => (rendered ? source : [])));
+  const pictures = new Set(assets.flatMap(({ rendered, source }) => (rendered && !isSmallIcon(source) ? source : [])));
   const isShort = text.length < MOST_WALL_TEXT && !isWholePage(sections.length, pictures.size);
   // A contact form may have a captcha too.
   const isBotCheck = hasBotCheck && (status >= 400 || text.length < 400);

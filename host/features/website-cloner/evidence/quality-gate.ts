@@ -7,6 +7,7 @@ import type {
   WebsiteClonerSectionCandidate,
 } from "../capture/capture-records.ts";
 import { isWholePage, MOST_WALL_TEXT } from "../capture/crawlability.ts";
+import { isSmallIcon } from "../pack/asset-paths.ts";
 import { buildTargetEvidencePack } from "../pack/build-pack.ts";
 import type { TargetEvidencePack } from "../pack/pack-records.ts";
 import { canonicalWebsiteClonerSectionName, isGenericSectionName } from "../pack/section-names.ts";
@@ -88,7 +89,9 @@ const dominantOverlay = new RegExp(
 function contentFailures(pack: TargetEvidencePack): Failure[] {
   const text = pack.visibleTextExcerpt.toLowerCase();
   const limitations = pack.limitations.join("\n").toLowerCase();
-  const pictures = pack.assets.filter(({ type, dimensions }) => type !== "font" && dimensions);
+  const pictures = pack.assets.filter(
+    ({ type, dimensions, source }) => type !== "font" && dimensions && !isSmallIcon(source),
+  );
   // Most product sites have "Sign in" in their menu.
   const isShort = text.length < MOST_WALL_TEXT && !isWholePage(pack.pageTopology.length, pictures.length);
   const readsLikeWall = isShort && wallWords.test(text);
