@@ -15,9 +15,11 @@ export type RenderFailure = keyof typeof RENDER_FAILURES;
 export const isRenderFailure = (value: unknown): value is RenderFailure =>
   typeof value === "string" && Object.hasOwn(RENDER_FAILURES, value);
 
+const SCENE_FAULTS: readonly RenderFailure[] = ["scene_threw", "scene_hung", "scene_reached_out", "blank_frame"];
+
 /** What another scene can mend. A check of its source is reported apart from these. */
 export const isSceneFault = (failure: RenderFailure | undefined): failure is RenderFailure =>
-  failure !== undefined && failure !== "scene_refused" && failure !== "material_changed";
+  failure !== undefined && SCENE_FAULTS.includes(failure);
 
 /** An error whose cause the user can be told. */
 export class ExplainedRenderError extends Error {

@@ -119,11 +119,13 @@ function chooseObjective(
 function readReplies(start: Envelope, { messages }: ChatTask, objectiveId: string | undefined): Envelope {
   const standing = { scope: "recommendation", status: "active" } as const;
   const uncertainties: Envelope["uncertainties"] = [];
+  // The application's own notes may come between a proposal and the reply to it.
+  const said = messages.filter(({ role }) => role !== "system");
   let envelope = start;
-  for (const [index, { id, role, content }] of [...messages.entries()].reverse()) {
+  for (const [index, { id, role, content }] of [...said.entries()].reverse()) {
     const reply = role === "user" ? text(content) : "";
     if (reply === "") continue;
-    const prior = messages[index - 1];
+    const prior = said[index - 1];
     const proposal = prior?.role === "assistant" && confirmedProposal(prior.content, reply);
     if (proposal) {
       envelope = appendItem(envelope, {

@@ -28,6 +28,16 @@ test.each([
   expect(envelope.state).toBe(decision ? "confirmed" : "needs_review");
 });
 
+test("a note of the application between a proposal and its reply leaves the reply clear", () => {
+  const chat = chatOf("Hello", "Use a dark background.", "好的");
+  const note = { id: "note", role: "system", content: "Verified." } as const;
+  const { envelope } = collectTaskVideoCorvantaContext(
+    { ...chat, messages: chat.messages.toSpliced(2, 0, note) },
+    "A launch video",
+  );
+  expect([valuesOf(envelope.decisions), envelope.state]).toEqual([["Use a dark background."], "confirmed"]);
+});
+
 test("another attempt in the same chat aims at the whole goal of the last", () => {
   const goal = "A launch video that shows every room of the new house, and its garden. ".repeat(2).trim();
   const { envelope } = freezeAvatarGrid(collectDirectVideoCorvantaContext({ intent: goal }).envelope);
