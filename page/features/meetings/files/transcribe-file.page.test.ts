@@ -21,7 +21,7 @@ const entry: MeetingLibraryEntry = {
 const FIRST = "half";
 
 /** The service answers the first batch of each file, and no other. */
-function openPanel(preflights: object) {
+function openPanel(preflights: object, entries = [entry]) {
   const root = document.body.appendChild(document.createElement("div"));
   onTestFinished(() => root.remove());
   const sound = encodeWavPcm16(new Float32Array(25 * 16_000), 16_000);
@@ -35,7 +35,12 @@ function openPanel(preflights: object) {
     onMeetingSaveAndStop() {},
     onLlmWikiPromotionEnd() {},
     getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
-    meetingLibraryList: async () => ({ ok: true, entries: [entry] }),
+    meetingLibraryList: async () => ({ ok: true, entries }),
+    meetingLibraryImport: async ({ fileName }: { fileName: string }) => ({
+      ok: true,
+      ...entries.find(({ name }) => fileName.startsWith(name)),
+    }),
+    meetingSummarize: async () => ({ ok: false, error: "offline" }),
     meetingTranscriptRead: async () => ({ ok: true, exists: true, content: "[00:00] the whole meeting" }),
     meetingLibraryReadAudio: async () => ({ ok: true, ...served }),
     meetingLiveTranscribe: async ({ initialPrompt }: { initialPrompt?: string }) =>
@@ -82,4 +87,31 @@ test("the transcription that led to connecting Workers AI begins once that is do
   await expect.element(page.getByText(FIRST)).not.toBeInTheDocument();
   await resume();
   await expect.element(page.getByText(FIRST)).toBeVisible();
+});
+
+test("several files that were imported before Workers AI was connected are asked about in turn", async () => {
+  const connected = Promise.withResolvers<() => unknown>();
+  let workersAiOAuthStatus = "missing";
+  const gates = {
+    getSource: () => null,
+    cancel() {},
+    open: async (_: unknown, restore: () => unknown) => connected.resolve(restore),
+  };
+  const names = ["monday", "friday"];
+  openPanel(
+    { gates, reads: { cfGetConfig: async () => ({ workersAiOAuthStatus }) } },
+    names.map((name) => ({ ...entry, name, meetingDir: `/meetings/${name}`, hasTranscript: false })),
+  );
+  const files = new DataTransfer();
+  for (const name of names) files.items.add(new File(["sound"], `${name}.wav`));
+  const input = await vi.waitUntil(() => document.querySelector<HTMLInputElement>(".meeting-upload input"));
+  input.files = files.files;
+  input.dispatchEvent(new Event("change"));
+  await expect.element(page.getByRole("dialog").getByText(/monday/)).toBeVisible();
+  await page.getByRole("button", { name: "现在转写" }).click();
+  const resume = await connected.promise;
+  workersAiOAuthStatus = "available";
+  await resume();
+  await expect.element(page.getByText(FIRST)).toBeVisible();
+  await expect.element(page.getByRole("dialog").getByText(/friday/)).toBeVisible();
 });
