@@ -110,6 +110,7 @@ test("a meeting is recorded with live text, renamed, played, summarized, edited 
   await button("保存并入库").click();
   await page.getByLabel("会议日期").fill("2025-03-14");
   await page.getByText(/批准后将创建.*20250314-/).waitFor();
+  await page.locator(".thread-row").getByText("周会").waitFor();
   await button("接受").click();
   await row("周会").getByText("已入库").waitFor();
   const { answer, vaultPath } = await page.evaluate(async () => ({

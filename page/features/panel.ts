@@ -47,6 +47,8 @@ export interface PageServices {
 
   /** Call it before a request that the host answers in the viewed thread: on the welcome surface it starts one. */
   ensureThread(): Promise<void>;
+  /** Names a thread, also in the list of threads. */
+  renameThread(sessionId: string, title: string): Promise<void>;
   /** Shows the host's response in the window; an approval in it opens by itself. */
   applyResponse(response: SessionResponse): void;
   /** The same for a response of another thread, which becomes the viewed one behind the panel. */

@@ -14,6 +14,7 @@ import { el } from "../../shell/elements.ts";
 import { clearRuntimeError, errorReason, setRuntimeError } from "../../shell/notices.ts";
 import { render, renderPlace } from "../../shell/render.ts";
 import { draftWorkspacePath, isViewedSession, projectedRecentSessions } from "../../shell/selectors.ts";
+import { handleRenameThread } from "../../shell/sidebar/menus/thread-changes.ts";
 import { approvalDecided, runtimeEventAccepted } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
 import { sessionRuntimeProjectionStore } from "../../shell/stores.ts";
@@ -76,6 +77,7 @@ export const windowServices = (): Omit<PageServices, "open" | "load"> => ({
   thumbnailAddress,
   filmAddress,
   ensureThread,
+  renameThread: handleRenameThread,
   applyResponse(response) {
     applyResponse(response);
     render();

@@ -92,7 +92,7 @@ async function promote(assistant: Assistant, meetingDir: string, sourceId: strin
   let sessionId: string | undefined;
   try {
     ({ id: sessionId } = await page.api.createSessionDraft(page.workspacePath() || undefined));
-    await page.api.renameSession({ sessionId, title: displayNameForPath(meetingDir) });
+    await page.renameThread(sessionId, displayNameForPath(meetingDir));
     const response = await page.api.promoteLlmWikiSources({ sourceIds: [sourceId], sessionId });
     const isStaged = !response.obstacle && response.pendingApproval !== null;
     library.sayAbout(meetingDir, isStaged ? null : { text: t("notStaged"), tone: "error" });
