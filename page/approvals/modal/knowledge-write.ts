@@ -85,7 +85,8 @@ export function renderKnowledgeBaseApprovalDetails(
   const date = meeting ? dateField(id, meeting.date, redraw) : nothing;
   const diff = diffText ? html`<pre tabindex="0">${visibleText(diffText)}</pre>` : html`<p>${t("noDiff")}</p>`;
   if (batch?.every(({ preview }) => preview)) {
-    return html`${replacementsFirst(batch).map(promotedSource)} ${meeting ? html`<div class="approval-kb-meta">${date}</div>` : nothing}
+    // What can be changed stands above what may have to scroll.
+    return html`${meeting ? html`<div class="approval-kb-meta">${date}</div>` : nothing} ${replacementsFirst(batch).map(promotedSource)}
       <details class="permission-details"><summary>${t("diff")}</summary>${diff}</details>`;
   }
   return html`<div class="approval-kb-meta">

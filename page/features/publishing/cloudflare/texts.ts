@@ -75,7 +75,7 @@ export const t = defineTexts({
   deploy: { "zh-CN": "发布到 Pages", "en-US": "Publish to Pages" },
   "deploy.line": {
     "zh-CN": "选择一个可发布来源，Corvanta 会识别并准备内容。",
-    "en-US": "Choose a source. Corvanta recognizes and prepares it.",
+    "en-US": "Choose a source, and Corvanta prepares it.",
   },
   sources: { "zh-CN": "选择发布来源", "en-US": "Choose a source" },
   "pick.html-file": { "zh-CN": "选择 HTML 文件", "en-US": "Choose an HTML file" },
