@@ -59,6 +59,11 @@ test.each([change("Gone", "x"), change("More", "x", 0, 3), change("x", "y"), cha
   },
 );
 
+test("leaves out two different texts for one place", () => {
+  const wanted = [change("Order", "Buy", 0, 2), change("Order", "Get", 1, 2)];
+  expect(changeSources(files, wanted)).toEqual({ unplaced: wanted[1] });
+});
+
 /** The build writes the page from the data, and refuses the word "broken". On "meanwhile" somebody edits the data. */
 const build = `const fs = require("fs"); const text = fs.readFileSync("src/data.js", "utf8")
 if (text.includes("broken")) { console.error("no such leaf"); process.exit(1) }

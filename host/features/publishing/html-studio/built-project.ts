@@ -26,7 +26,7 @@ const mostShownOutput = 600;
 const mostShownText = 120;
 
 /** The folders into which the usual tools build. */
-const builtFolder = /^(?:dist|build|out|_site)\//;
+const builtFolder = /^(?:dist|build|out|_site|\.output\/public)\//;
 /** Of this command's pages only the scripts are left, and the server draws them. */
 const buildsServer = /\bnux[ti] build\b(?!.*--prerender)/;
 

@@ -96,7 +96,11 @@ export function changeSources(
     const places = placesToChange(change, files);
     if (places.length === 0) return { unplaced: change };
     for (const place of places) {
-      edits.set(`${place.start} ${place.file}`, { ...place, text: written(change.to, place.quote) });
+      const key = `${place.start} ${place.file}`;
+      const text = written(change.to, place.quote);
+      // What stands once in the source can't read differently in two places of the page.
+      if ((edits.get(key)?.text ?? text) !== text) return { unplaced: change };
+      edits.set(key, { ...place, text });
     }
   }
   const changed = new Map<string, string>();

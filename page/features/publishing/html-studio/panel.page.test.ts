@@ -17,7 +17,8 @@ const typingPage = (title: string) => `<!doctype html><h1>${title}</h1><script>
     if (data.address) location.href = data.address;
     if (!data.typed) return;
     const field = document.querySelector("html-studio-text");
-    field.append(data.typed);
+    if (data.typed === "←") field.lastChild.remove();
+    else field.append(data.typed);
     field.dispatchEvent(new Event("input"));
   });
 </script>`;
@@ -180,6 +181,15 @@ test("the changes of a page that a project has built go into the project, and st
   await footerIs("index.html | 桌面预览 · 已载入");
   await userEvent.click(byId("prepare"));
   await press("开始编辑");
+  await footerIs("index.html | 桌面预览 · 编辑中");
+  type("!");
+  await footerIs("index.html | 桌面预览 · 待保存");
+  type("←");
+  await userEvent.click(byId("save-edit"));
+  await footerIs("index.html | 桌面预览 · 已载入");
+  expect(panel.changeHtmlStudioProject).not.toHaveBeenCalled();
+
+  await userEvent.click(byId("prepare"));
   await footerIs("index.html | 桌面预览 · 编辑中");
   type(" of Wuyi");
   await footerIs("index.html | 桌面预览 · 待保存");

@@ -16,6 +16,8 @@ import { t } from "./texts.ts";
 export async function saveIntoProject(studio: Studio, message: EditorMessage): Promise<void> {
   const { activeSourcePath: sourceHtmlPath, page, previewToken } = studio;
   const changes = changesOf(page!, message);
+  // Each edit may have been undone.
+  if (changes.texts.length + changes.pictures.length === 0) return loadPreview(studio);
   // What was typed during the build would be lost with it.
   studio.postEditorCommand({ type: "set-editing", editing: false });
   Object.assign(studio, { editing: false, selectedImageId: "", isBuilding: true } satisfies Partial<Studio>);
