@@ -69,7 +69,7 @@ const build = `const fs = require("fs"); const text = fs.readFileSync("src/data.
 if (text.includes("broken")) { console.error("no such leaf"); process.exit(1) }
 if (text.includes("meanwhile")) { fs.writeFileSync("src/data.js", "Leaves of the user"); process.exit(1) }
 if (text.includes("idle")) process.exit(0)
-if (text.includes("slow")) { fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
+if (text.includes("slow")) { fs.rmSync("dist", { recursive: true }); fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
 else { fs.mkdirSync("dist", { recursive: true }); fs.writeFileSync("dist/index.html", text) }`;
 
 test("an edited page is built again from its changed source, which a failed or stopped build leaves as it was", async () => {
@@ -79,6 +79,8 @@ test("an edited page is built again from its changed source, which a failed or s
     "tea/build.cjs": build,
     "tea/src/data.js": '<h1 title="/a.png">"Leaves"</h1>',
     "tea/notes.md": "Leaves",
+    "tea/src/Hill.vue": 'import hill from "~/hill.png"',
+    "tea/src/hill.png": "",
     "tea/.made/data.js": '"Leaves"',
     "tea/src/data.test.js": '"Leaves"',
     "tea/dist/index.html": "<h1>Leaves</h1>",
@@ -112,12 +114,16 @@ test("an edited page is built again from its changed source, which a failed or s
 
   const embedded = `data:image/png;base64,${"B".repeat(500)}`;
   writeFileSync(join(workspace, "tea/src/logo.js"), `"${embedded}"`);
-  const pictures = ["/a.png", embedded].map((address) => change(address, "data:image/png;base64,AAAA"));
+  const pictures = ["/a.png", embedded, "/assets/hill-Dk3x9_aB.png"].map((address) =>
+    change(address, "data:image/png;base64,AAAA"),
+  );
   const texts = [change("Leaves", "Buds")];
   expect(await host.changeHtmlStudioProject({ sourceHtmlPath, texts, pictures })).toEqual({
     status: "built",
-    changedFiles: ["src/data.js", "src/logo.js"],
+    changedFiles: expect.arrayContaining(["src/data.js", "src/logo.js", "src/Hill.vue"]),
   });
+  expect(readFileSync(join(workspace, "tea/src/Hill.vue"), "utf8")).toBe('import hill from "~/hill-edited.png"');
+  expect(existsSync(join(workspace, "tea/src/hill-edited.png"))).toBe(true);
   expect(readFileSync(join(workspace, "tea/src/logo.js"), "utf8")).toBe('"/images/picture-edited.png"');
   expect(readFileSync(sourceHtmlPath, "utf8")).toBe('<h1 title="/a-edited.png">"Buds"</h1>');
   expect(readFileSync(join(workspace, "tea/public/a-edited.png"))).toHaveLength(3);

@@ -1,23 +1,19 @@
 // A page that a project has built is changed in the project's source, and built again.
 import { isUtf8 } from "node:buffer";
 import { existsSync, readFileSync, rmSync } from "node:fs";
-import { join, posix, relative } from "node:path";
+import { join, relative } from "node:path";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
-import type {
-  HtmlStudioChanges,
-  HtmlStudioRebuild,
-  SourceChange,
-} from "../../../../shared/publishing/source-changes.ts";
+import type { HtmlStudioChanges, HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
 import { shorten } from "../../../core/cut-text.ts";
 import { canonicalPath, isInside } from "../../../core/path-identity.ts";
 import { writeFileAtomic, writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { firstFreeName } from "../../knowledge/vault/article-id.ts";
 import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
 import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
 import { whilePublishing } from "../runs.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { foldersAround } from "./served-folder.ts";
+import { placePicture } from "./source-picture.ts";
 import { changeSources, type SourceFiles } from "./source-text.ts";
 
 const mostSourceBytes = 2 * 1024 * 1024;
@@ -30,9 +26,10 @@ const builtFolder = /^(?:dist|build|out|_site|\.output\/public)\//;
 /** Of this command's pages only the scripts are left, and the server draws them. */
 const buildsServer = /\bnux[ti] build\b(?!.*--prerender)/;
 
+type FolderTest = (folder: string) => boolean;
 const isFolder = (path: string) => path.endsWith("/");
-/** Hidden folders hold what tools have made, and "public" what is served as it is. */
-const otherFolder = /(?:^|\/)(?:\.[^/]*|__\w+__)\/$|^(?:public|docs|tests?|e2e|coverage)\/$/i;
+/** Tests and notes quote the page, and "public" is served as it is. */
+const otherFolder = /(?:^|\/)__\w+__\/$|^(?:public|docs|tests?|e2e|coverage)\/$/i;
 /** Not the settings and notes beside the code, nor the tests, which quote the page too. */
 const sourceFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$|^src\/.*\.(?:mdx?|html)$|\/.*\.json$/i;
 const testFile = /\.(?:test|spec|stories|d)\.\w+$/i;
@@ -57,11 +54,12 @@ export async function changeProject(
   project: HtmlStudioProject,
   { sourceHtmlPath, texts, pictures }: HtmlStudioChanges,
 ): Promise<HtmlStudioRebuild> {
-  const files = readSources(host, project, sourceHtmlPath);
+  const isOwn = ownFolders(project, sourceHtmlPath);
+  const files = readSources(host, project, isOwn);
   const newPictures = new Map<string, Buffer>();
   const result = changeSources(files, [
     ...texts,
-    ...pictures.map((change) => placePicture(project, change, newPictures)),
+    ...pictures.map((change) => placePicture({ path: project.path, isOwn, files }, change, newPictures)),
   ]);
   if (result.unplaced) return { status: "unplaced", text: shorten(result.unplaced.from, mostShownText) };
 
@@ -84,14 +82,17 @@ export async function changeProject(
       else writeFileAtomicSync(path, original, { isUsers: true });
     }
   }
+  /** Many builds begin by removing the last one, and a stopped one leaves it removed. */
+  const readPage = () => (existsSync(sourceHtmlPath) ? readFileSync(sourceHtmlPath) : null);
   try {
-    const pageBefore = readFileSync(sourceHtmlPath);
+    const pageBefore = readPage();
     for (const [file, content] of written) await writeFileAtomic(pathOf(file), content, { isUsers: true });
     const build = await whilePublishing(host, "page", (signal) => {
       signal.addEventListener("abort", restore);
       return runNodeProjectBuild(project.path, WRANGLER_DEPLOY_TIMEOUT_MS, signal);
     });
-    const isNew = existsSync(sourceHtmlPath) && !readFileSync(sourceHtmlPath).equals(pageBefore);
+    const page = readPage();
+    const isNew = page !== null && !(pageBefore && page.equals(pageBefore));
     if (build.code === 0 && isNew) return { status: "built", changedFiles: [...changed.keys()] };
     restore();
     if (build.code === 0) return { status: "page-unchanged" };
@@ -102,12 +103,16 @@ export async function changeProject(
   }
 }
 
-/** Empty for a project with more files than are read: a text that seems to stand in one place may stand in others too. */
-function readSources(host: CorvantaBackendHost, project: HtmlStudioProject, pagePath: string): SourceFiles {
-  const { path } = project;
+/** Leaves out hidden folders, which hold what tools have made, and the one into which the page was built. */
+function ownFolders(project: HtmlStudioProject, pagePath: string): FolderTest {
   const output = `${inProject(project, pagePath).split("/")[0]}/`;
+  return (folder) => folder !== output && !/(?:^|\/)\.[^/]*\/$/.test(folder);
+}
+
+/** Empty for a project with more files than are read: a text that seems to stand in one place may stand in others too. */
+function readSources(host: CorvantaBackendHost, { path }: HtmlStudioProject, isOwn: FolderTest): SourceFiles {
   const isWanted = (name: string) =>
-    isFolder(name) ? name !== output && !otherFolder.test(name) : sourceFile.test(name) && !testFile.test(name);
+    isFolder(name) ? isOwn(name) && !otherFolder.test(name) : sourceFile.test(name) && !testFile.test(name);
   const { files, truncated } = enumerateRepairProjectSourceFiles(path, isWanted, mostSourceFiles);
   return new Map(
     (truncated ? [] : files).flatMap((file) => {
@@ -115,20 +120,4 @@ function readSources(host: CorvantaBackendHost, project: HtmlStudioProject, page
       return bytes && isUtf8(bytes) ? [[file, bytes.toString()] as const] : [];
     }),
   );
-}
-
-/** The new picture lies beside the old one, which other pages may show. Returns the change of its address. */
-function placePicture({ path }: HtmlStudioProject, change: SourceChange, files: Map<string, Buffer>): SourceChange {
-  const [, type = "png", base64 = ""] = /^data:image\/(png|jpeg|webp|gif|bmp);base64,(.*)$/s.exec(change.to) ?? [];
-  // An embedded picture has no place of its own, and one of another site has none here.
-  const own = /^(?:[a-z][a-z\d+.-]*:|\/\/)/i.test(change.from) ? "/images/picture" : change.from;
-  const stem = own
-    .replace(/[?#].*/s, "")
-    .replace(/\.\w+$/, "")
-    .replace(/[^\w./-]+/g, "-");
-  const fileOf = (name: string) => `public${posix.join("/", name)}.${type}`;
-  const isTaken = (name: string) => files.has(fileOf(name)) || existsSync(join(path, fileOf(name)));
-  const name = firstFreeName(`${stem}-edited`, isTaken);
-  files.set(fileOf(name), Buffer.from(base64, "base64"));
-  return { ...change, to: `${name}.${type}` };
 }

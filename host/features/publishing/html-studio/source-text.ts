@@ -4,6 +4,9 @@ import type { SourceChange } from "../../../../shared/publishing/source-changes.
 /** Relative paths with their texts. */
 export type SourceFiles = ReadonlyMap<string, string>;
 
+/** An address may also stand where a module is named. */
+export type PlacedChange = SourceChange & { isAddress?: boolean };
+
 interface Place {
   file: string;
   start: number;
@@ -47,7 +50,7 @@ const beforeName =
 /** Between a tag's name and a value of it: `label="Order"`, but not `const label="Order"`. */
 const beforeAttribute = /(?<!\b(?:const|let|var))\s[\w:@-]+=$/;
 
-function placesOf(text: string, files: SourceFiles): Place[] {
+function placesOf(text: string, files: SourceFiles, isAddress = false): Place[] {
   if (text.length > longestText) return [];
   const spellings = spellingsOf(text);
   return [...files].flatMap(([file, source]) =>
@@ -60,7 +63,7 @@ function placesOf(text: string, files: SourceFiles): Place[] {
       if (!/["'`]/.test(opening) || opening !== closing) return [];
       const lead = before.slice(0, -1);
       const isName = beforeName.test(lead) || (/[{,]\s*$/.test(lead) && /^.\s*:/.test(after));
-      if (isName) return [];
+      if (isName && !isAddress) return [];
       const isAttribute = opening !== "`" && beforeAttribute.test(lead) && !/\.[cm]?ts$/.test(file);
       return { file, start, end, quote: isAttribute ? null : opening };
     }),
@@ -71,8 +74,8 @@ function placesOf(text: string, files: SourceFiles): Place[] {
  * One place in the source may fill several of the page. If each has its own, they are taken to stand in the same order,
  * which only holds within one file.
  */
-function placesToChange({ from, position, count, isTitle }: SourceChange, files: SourceFiles): Place[] {
-  const places = placesOf(from, files);
+function placesToChange({ from, position, count, isTitle, isAddress }: PlacedChange, files: SourceFiles): Place[] {
+  const places = placesOf(from, files, isAddress);
   // The site's name stays one name.
   if (places.length === 1 || isTitle) return places;
   const isInOrder = places.length === count && new Set(places.map(({ file }) => file)).size === 1;
@@ -89,7 +92,7 @@ function written(typed: string, quote: string | null): string {
 /** Returns the new text of each file that changes, or the first change that has no certain place. */
 export function changeSources(
   files: SourceFiles,
-  changes: readonly SourceChange[],
+  changes: readonly PlacedChange[],
 ): { changed: Map<string, string>; unplaced?: undefined } | { changed?: undefined; unplaced: SourceChange } {
   const edits = new Map<string, Place & { text: string }>();
   for (const change of changes) {
