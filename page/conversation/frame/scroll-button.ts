@@ -25,7 +25,8 @@ export function createConversationScrollButton(
     setAttribute(button, "data-tooltip", label);
   }
 
-  body.addEventListener("scroll", update, { passive: true });
+  // In the frame, when the follower has noticed that the user scrolls away from a glide.
+  body.addEventListener("scroll", () => requestAnimationFrame(update), { passive: true });
   button.addEventListener("click", () => {
     follow();
     update();
