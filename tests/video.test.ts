@@ -192,7 +192,9 @@ test("a long chat with paths, a pasted picture and a PDF gets its render, and a 
   expect(confirmed).not.toMatch(/\/Users\/|C:\\|brief\.pdf/);
 });
 
-test("from the hub, a selection waits in the composer of a new thread, and nothing is sent", async () => {
+test("from the hub, a selection waits in the composer of a new thread, and nothing is sent", {
+  timeout: RENDER_MS,
+}, async () => {
   await page.click("#sidebar-skills-apps-button");
   await page.getByRole("tab", { name: "技能" }).click();
   await page

@@ -118,7 +118,9 @@ test.each([
   },
 );
 
-test("a stop ends the driver, its browser and its encoder, and publishes nothing", { timeout: SLOW }, async () => {
+test("a stop ends the driver, its browser and its encoder, and leaves nothing in the workspace", {
+  timeout: SLOW,
+}, async () => {
   const stop = new AbortController();
   const underWay = Promise.withResolvers<void>();
   const rendering = trial.render(LONG_CLIP, {
@@ -132,7 +134,7 @@ test("a stop ends the driver, its browser and its encoder, and publishes nothing
   const { status, output } = await rendering;
   expect(status).toBe("cancelled");
   await expect.poll(running).toEqual([]);
-  expect(readdirSync(output)).toEqual([]);
+  expect(existsSync(output)).toBe(false);
 });
 
 test("nothing outlives a host that is killed, and the next one removes what it had staged", {

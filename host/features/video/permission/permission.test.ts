@@ -1,4 +1,4 @@
-import { realpathSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, realpathSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { attachment, collectionOf, freezeAvatarGrid } from "../../../../dev/video/selection.fixture.ts";
@@ -9,6 +9,7 @@ import { RENDER_FAILURES } from "../../../../shared/video/render-failure.ts";
 import { calling, callingUnoffered, onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
 import { buildBootstrapData } from "../../../sessions/session-requests.ts";
 import type { RenderExecutor } from "../render/local-renderer.ts";
+import { renderScope } from "../render/output-folder.ts";
 import { SceneFaultError } from "../render/scene-fault.ts";
 import { VideoCorvantaSourceContractError } from "../scene/contract-error.ts";
 import { normalizePersistedVideoCorvantaRenderAuthority } from "./restore-authority.ts";
@@ -244,17 +245,22 @@ test("a crash between the thread's report and the model's leaves nothing to resu
 test("a render that a crash cut off is named with a way on, and leaves nothing to resume", async () => {
   const { thread, renderWith, confirm } = await confirmedThread();
   thread.host.updateDesktopPreferences({ language: "en-US" });
-  const running = Promise.withResolvers<void>();
-  renderWith(() => new Promise(() => running.resolve()));
+  const running = Promise.withResolvers<string>();
+  renderWith((_, { outputRoot, taskId, frozenEnvelopeHash }) => {
+    const folder = join(outputRoot, renderScope(taskId, frozenEnvelopeHash));
+    mkdirSync(folder, { recursive: true });
+    return new Promise(() => running.resolve(folder));
+  });
   thread.gateway.scriptReplies(scene());
   await thread.send(prompt);
-  await running.promise;
+  const emptyFolder = await running.promise;
   await thread.host.saved();
   await thread.restart();
   for (const _ of [1, 2]) await buildBootstrapData(thread.host);
   const told = () => thread.session().messages.filter(({ title }) => title.startsWith("Interrupted"));
   expect(told().map(({ content }) => content)).toEqual([expect.stringContaining("generate it again")]);
   expect([thread.session().runtimeSummary.state, ...thread.statuses()]).toEqual(["failed", "failed"]);
+  expect(existsSync(emptyFolder)).toBe(false);
 
   await confirm("Make it red");
   await thread.ask(prompt, scene(), done);

@@ -1,4 +1,6 @@
 // Shows a thread the video that was finished for it while the host stopped.
+import { rmdir } from "node:fs/promises";
+import { join } from "node:path";
 import { MAX_TOOL_ACTION_RESULTS, type ToolActionResult } from "../../../../shared/agent/tool-action-result.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { isOpaqueVideoCorvantaIdentifier } from "../../../../shared/video/identifiers.ts";
@@ -15,6 +17,7 @@ import type {
   VideoCorvantaSettlement,
   VideoCorvantaSettlementCandidate,
 } from "../private-store/settlement-reconciler.ts";
+import { renderScope } from "../render/output-folder.ts";
 import { videoCorvantaRenderIdentityKey } from "./render-identity.ts";
 import { finishedRenderAction, MP4_LABEL, RENDER_ADAPTER_ID, startedRenderAction } from "./render-report.ts";
 
@@ -72,15 +75,18 @@ export function getVideoCorvantaSettlementRecoveryCandidates(
  * made, and could not render it again either.
  */
 export async function settleRenderingTurns(host: CorvantaBackendHost): Promise<void> {
-  for (const { taskId, frozenEnvelopeHash } of host.videoCorvantaRenderAuthorityBySession.values()) {
+  for (const { taskId, frozenEnvelopeHash, outputRoot } of host.videoCorvantaRenderAuthorityBySession.values()) {
     const session = restingThreadOf(host, { taskId, frozenEnvelopeHash });
     if (!session) continue;
     const actions = actionsOfRender(session, frozenEnvelopeHash);
     const end = (status: "completed" | "failed") =>
       host.settleInterruptedTurn(taskId, ({ prompt }) => isExplicitVideoCorvantaPrompt(prompt), status);
     if (actions.some(deliveredMp4)) await end("completed");
-    else if (actions.every(({ status }) => status === "cancelled") && (await end("failed")))
+    else if (actions.every(({ status }) => status === "cancelled") && (await end("failed"))) {
+      // Goes only if it is empty, as a render leaves it before its end.
+      await rmdir(join(outputRoot, renderScope(taskId, frozenEnvelopeHash))).catch(() => {});
       tellCutRender(host, taskId);
+    }
   }
 }
 

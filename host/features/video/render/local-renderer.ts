@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, realpath, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, realpath, rm, rmdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { VideoCorvantaAttachmentBinding } from "../../../../shared/video/attachment-roles.ts";
 import {
@@ -126,6 +126,8 @@ export function createVideoCorvantaLocalRenderer(dependencies: VideoCorvantaRend
     } finally {
       // A leftover must not turn a registered video into a failure; the next start removes it.
       await rm(stagingRoot, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
+      // Goes only if it is empty: a render that was stopped has published nothing.
+      await rmdir(outputRoot).catch(() => {});
     }
   };
 }
