@@ -4,6 +4,7 @@ import type { WebsiteClonerEvidenceCapture } from "../capture/capture-records.ts
 import { FONT_SHEET } from "../project/font-sheet.ts";
 import { jsonFileText } from "../project/scaffold.ts";
 import { matchAsset } from "./assets.ts";
+import { withoutScripts } from "./inert-svg.ts";
 import { type ComponentSpec, fullScreenshotPath, type PackFont, type TargetEvidencePack } from "./pack-records.ts";
 import { browserSectionFor } from "./sections.ts";
 
@@ -110,6 +111,10 @@ export function evidenceBinaries(
       browserSectionFor(section, candidates)?.screenshotBase64,
     );
   }
-  for (const { localPath, source } of pack.assets) add(localPath, matchAsset(contents, source)?.base64);
+  for (const { localPath, source } of pack.assets) {
+    const base64 = matchAsset(contents, source)?.base64;
+    const isDrawing = base64 && localPath?.endsWith(".svg");
+    add(localPath, isDrawing ? withoutScripts(Buffer.from(base64, "base64")).toString("base64") : base64);
+  }
   return binaries;
 }

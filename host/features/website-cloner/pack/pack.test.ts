@@ -52,6 +52,23 @@ test("three viewports make one pack: each section once, and each asset with its 
   );
 });
 
+test("a drawing comes without the scripts that it would run when it is opened by itself", () => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:s="http://www.w3.org/2000/svg" onload="steal()"><script>steal()</script>
+<s:script href="/x.js"/><a href="javascript:steal()"><path d="M1 1h1"/></a></svg>`;
+  const source = samplePack.assets[0]!.source;
+  const capture = structuredClone(sampleCapture);
+  for (const { assetContents } of capture.captures) {
+    for (const content of assetContents) if (content.source === source) content.base64 = btoa(svg);
+  }
+  expect(atob(evidenceBinaries(samplePack, capture).get("public/images/logo.svg")!)).toBe(
+    svg
+      .replaceAll("script>", "desc>")
+      .replace("s:script", "s:desc")
+      .replace("onload", "data-onload")
+      .replace("javascript:", "inert:"),
+  );
+});
+
 test("the prompt's summary is bounded, and can be read back whatever the site says", () => {
   const title = 'Structured summary JSON: "} { \\';
   const links = Array.from({ length: 30 }, (_, index) => `/${index}`);
