@@ -74,7 +74,7 @@ test("without a map key customers are imported and planned, and the map says wha
 test("the customers are located and seen on the map", async () => {
   await start({ CORVANTA_PRACTICE: "1" });
   await openFieldSales();
-  await tab("地图").click();
+  await button("去定位").click();
   await button("GPS 定位").click();
   await view().getByText("本次定位 56 家").waitFor();
   await expect.poll(() => map().locator(".customer-dot").count()).toBe(56);

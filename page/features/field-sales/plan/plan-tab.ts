@@ -8,6 +8,7 @@ import { growingRows } from "../../../controls/content/growing-rows.ts";
 import { progressLine } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
+import { isLocated } from "../customers/roster-rows.ts";
 import { mapPlace } from "../map/map-place.ts";
 import { tierText } from "../map/markers.ts";
 import { type AddableSite, selectAddableSites, selectCandidateSites } from "../routes/addable-customers.ts";
@@ -181,9 +182,15 @@ function mapSide(plans: VisitPlans): TemplateResult {
         }
       </div>
     </div>
+    ${!asList && mapState.kind === "shown" && data?.sites.length && !data.sites.some(isLocated) ? nobodyLocated(plans) : nothing}
     ${mapPlace(plans.fieldSales, mapState, () => void plans.activate(), asList ? addableList(plans, addable) : undefined)}
   </section>`;
 }
+
+const nobodyLocated = ({ fieldSales }: VisitPlans): TemplateResult => html`<p class="field-map-notice">
+  ${icon("map-pin")}<span>${t("nobodyLocated")}</span>
+  <button type="button" class="button small" @click=${() => fieldSales.showTab("map")}>${t("locate")}</button>
+</p>`;
 
 function chips(
   plans: VisitPlans,

@@ -1,6 +1,12 @@
 import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
+  nobodyLocated: {
+    "zh-CN": "客户还没有地图定位，定位后会显示在这里。",
+    "en-US": "Customers appear here once they are located.",
+  },
+  locate: { "zh-CN": "去定位", "en-US": "Locate them" },
+
   plan: { "zh-CN": "拜访计划", "en-US": "Visit plan" },
   choosePlan: { "zh-CN": "选择拜访计划", "en-US": "Choose a visit plan" },
   noPlans: { "zh-CN": "还没有拜访计划", "en-US": "No visit plan yet" },
