@@ -3,6 +3,7 @@
 import { subscribe } from "node:diagnostics_channel";
 import { accessSync, constants, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { findBrowser } from "../desktop/checkout/browser.ts";
 import { createCheckoutRuntime } from "../desktop/checkout/checkout-runtime.ts";
 import { pageScheme } from "../host/shell/window/page-files.ts";
 import { velmoraSite } from "../shared/account/sites.ts";
@@ -23,6 +24,12 @@ try {
 } catch {
   console.error(`Corvanta can't write to its data folder, ${data.localAppRoot}.`);
   console.error("Make it writable, or name another folder in CORVANTA_DEV_DATA_ROOT.");
+  process.exit(1);
+}
+try {
+  findBrowser();
+} catch (error) {
+  console.error((error as Error).message);
   process.exit(1);
 }
 const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;

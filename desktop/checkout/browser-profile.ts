@@ -49,7 +49,7 @@ export function prepareBrowserProfile(profile: string, applicationOrigin?: strin
   mkdirSync(folder, { recursive: true });
   for (const name of kept) {
     for (const end of ["", "-journal", "-wal", "-shm"])
-      rmSync(join(folder, name + end), { recursive: true, force: true });
+      rmSync(join(folder, name + end), { recursive: true, force: true, maxRetries: 5 });
   }
   const file = join(folder, "Preferences");
   writeFileSync(file, JSON.stringify(merged(readPreferences(file), silentPreferences(applicationOrigin))));

@@ -10,6 +10,10 @@ const macApplications = [
   "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
   "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
 ];
+const installCommands: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: "brew install google-chrome",
+  win32: "winget install Google.Chrome",
+};
 const windowsPrograms = ["Google/Chrome/Application/chrome.exe", "Microsoft/Edge/Application/msedge.exe"];
 
 export function findBrowser(env = process.env): string {
@@ -23,8 +27,9 @@ export function findBrowser(env = process.env): string {
     ...windowsPrograms.flatMap((program) => windowsFolders.map((folder) => join(folder, program))),
   ];
   const found = candidates.find((file) => existsSync(file));
-  if (!found) throw new Error("Neither Chromium nor Chrome nor Edge was found. Install one and start again.");
-  return found;
+  if (found) return found;
+  const command = installCommands[process.platform] ?? "sudo apt-get install chromium";
+  throw new Error(`Corvanta needs Chromium, Chrome or Edge. Install with: ${command}`);
 }
 
 export interface BrowserOptions {

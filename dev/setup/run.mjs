@@ -20,8 +20,9 @@ try {
 
 const binaries = join(checkout, "node_modules", ".bin");
 const isWindows = process.platform === "win32";
-// A shell would take a folder with a space in its name for two words, and stand between the program and Ctrl+C.
-const node = isWindows ? join(checkout, "node_modules", "node", "bin", "node.exe") : join(binaries, "node");
+// The program itself, here and first on the PATH. Windows' scripts for it need a shell, which would stand between the
+// program and Ctrl+C, and the one for PowerShell doesn't work.
+const node = join(checkout, "node_modules", "node", "bin", isWindows ? "node.exe" : "node");
 const flags = [
   "--disable-warning=ExperimentalWarning",
   // The collector stops the host while it copies the young objects that are still in use. Left to grow, their space
@@ -33,7 +34,7 @@ const child = spawn(node, [...flags, script, ...rest], {
   stdio: "inherit",
   env: {
     ...process.env,
-    PATH: `${binaries}${delimiter}${process.env.PATH}`,
+    PATH: [dirname(node), binaries, process.env.PATH].join(delimiter),
     // Keeps what Node has made of the sources, which saves a start some hundred milliseconds.
     NODE_COMPILE_CACHE: join(checkout, "node_modules", ".cache", "node"),
   },
@@ -59,10 +60,11 @@ function bringPackages() {
     statSync(installed).mtimeMs >= statSync(lock).mtimeMs - 1;
   if (isCurrent || sameVersions(installed, lock)) return;
   console.log("Installing the packages …");
-  const { status } = spawnSync("npm", ["ci", "--no-fund", "--no-audit", "--loglevel=error"], {
+  // On Windows npm is a script, which only a shell starts.
+  const { status } = spawnSync("npm ci --no-fund --no-audit --loglevel=error", {
     cwd: checkout,
     stdio: "inherit",
-    shell: process.platform === "win32",
+    shell: true,
   });
   if (status !== 0) throw new Error("The packages could not be installed; npm says why above.");
 }

@@ -1,6 +1,6 @@
 import { spawnSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { delimiter, dirname, join } from "node:path";
 
 /** What the application and its tests call, with the package of each. One without `winget` isn't used on Windows. */
 const needed = [
@@ -51,21 +51,29 @@ function installAdvice(missing) {
   if (process.platform === "win32")
     return `Install with: winget install ${missing.map((entry) => entry.winget).join(" ")}\nThen open a new terminal.`;
   if (process.platform === "darwin")
-    return `Install with: brew install ${missing.map((entry) => entry.brew).join(" ")}`;
+    return `Install with: brew install ${missing.map((entry) => entry.brew).join(" ")}\nHomebrew itself is at https://brew.sh`;
   return `Install with: sudo apt-get install ${missing.map((entry) => entry.debian).join(" ")}`;
 }
 
 function isMissing({ name, commands, winget }) {
   if (process.platform !== "win32") return !commands.some(isOnPath);
-  return name === "Python 3" ? !hasWindowsPython() : winget !== undefined && !commands.some(isOnPath);
+  return name === "Python 3" ? !findWindowsPython() : winget !== undefined && !commands.some(isOnPath);
 }
 
-/** Windows has an alias of this name also without a Python, where it only opens the store. So it has to run. */
-function hasWindowsPython() {
-  return ["python3.exe", "python.exe", "py.exe"].some((command) => {
-    const { status, stdout } = spawnSync(command, ["--version"], { encoding: "utf8", windowsHide: true });
-    return status === 0 && stdout.startsWith("Python 3");
-  });
+/**
+ * Windows has an alias of this name also without a Python, where it only opens the store. So it has to run. Python's own
+ * installer usually puts no more than the launcher on the PATH, which knows where the program is.
+ */
+function findWindowsPython() {
+  const answerOf = (command, ...args) => {
+    const env = { ...process.env, PYTHONUTF8: "1" };
+    const { status, stdout } = spawnSync(command, args, { encoding: "utf8", windowsHide: true, env });
+    return status === 0 ? stdout.trim() : "";
+  };
+  if (answerOf("python.exe", "--version").startsWith("Python 3")) return true;
+  const program = answerOf("py.exe", "-3", "-c", "import sys; print(sys.executable)");
+  if (program) process.env.PATH = `${dirname(program)}${delimiter}${process.env.PATH}`;
+  return program !== "";
 }
 
 function findMissing() {

@@ -27,8 +27,13 @@ test.each([
     ["git.exe", "ffmpeg.exe", "python.exe"],
     "Corvanta needs ripgrep, Python 3. Install with: winget install BurntSushi.ripgrep.MSVC Python.Python.3.13\nThen open a new terminal.",
   ],
+  ["win32", ["rg.exe", "git.exe", "ffmpeg.exe", "python.exe", "py.exe: C:/Python313/python.exe"], "none"],
   ["darwin", ["rg", "zsh", "git", "ffmpeg", "python3"], "none"],
-  ["darwin", ["rg", "zsh", "git", "python3"], "Corvanta needs ffmpeg. Install with: brew install ffmpeg"],
+  [
+    "darwin",
+    ["rg", "zsh", "git", "python3"],
+    "Corvanta needs ffmpeg. Install with: brew install ffmpeg\nHomebrew itself is at https://brew.sh",
+  ],
 ])("on %s with %j the complaint is: %s", { tags: "posix" }, (platform, programs, expected) => {
   expect(complaint(platform, programs)).toBe(expected);
 });

@@ -9,7 +9,7 @@ const script = basename(process.argv[1] ?? "");
 if (isMainThread && script === "run.mjs") {
   const { spawnSync } = childProcess;
   childProcess.spawnSync = (program, ...rest) =>
-    program === "python3.exe" ? { status: 0, stdout: "Python 3" } : spawnSync(program, ...rest);
+    program === "python.exe" ? { status: 0, stdout: "Python 3" } : spawnSync(program, ...rest);
   syncBuiltinESMExports();
 }
 if (isMainThread && script === "start.ts") {

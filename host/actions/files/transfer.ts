@@ -6,6 +6,7 @@ import type { FileTransferPlan } from "../../agent/side-effects/filesystem-actio
 import { isInside, realPathOf } from "../../core/path-identity.ts";
 import { hashFile, hashStream } from "../../core/storage/file-digest.ts";
 import { openRealFile } from "../../core/storage/real-file.ts";
+import { untilFree } from "../../core/storage/until-free.ts";
 import { uncounted } from "./changed-lines.ts";
 import { assertDirectorySnapshotsEqual, directorySnapshot } from "./folder-snapshot.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
@@ -65,12 +66,11 @@ async function assertAbsent(path: string): Promise<void> {
 }
 
 /** False where a move is a copy and a deletion: to another volume, and for a link that would lead nowhere from there. */
-async function renameOnSameVolume(plan: FileTransferPlan, { operations }: TransferContext): Promise<boolean> {
+async function renameOnSameVolume(plan: FileTransferPlan, context: TransferContext): Promise<boolean> {
   const isLink = (await lstat(plan.sourcePath)).isSymbolicLink();
   if (isLink && !isAbsolute(await readlink(plan.sourcePath))) return false;
-  await assertAbsent(plan.destinationPath);
   try {
-    await operations.rename(plan.sourcePath, plan.destinationPath);
+    await putInPlace(plan.sourcePath, plan.destinationPath, context);
     return true;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "EXDEV") return false;
@@ -78,19 +78,25 @@ async function renameOnSameVolume(plan: FileTransferPlan, { operations }: Transf
   }
 }
 
+/** Checks before each try, since a wait may lie between them. */
+function putInPlace(source: string, destination: string, context: TransferContext): Promise<void> {
+  return untilFree(async () => {
+    await assertAbsent(destination);
+    await context.checkAuthority();
+    await context.operations.rename(source, destination);
+  });
+}
+
 /** `stage` puts a verified copy into a folder beside the destination, from where it takes its place in one step. */
 async function throughStaging(
   destination: string,
-  { operations, checkAuthority }: TransferContext,
+  context: TransferContext,
   stage: (staging: string) => Promise<string>,
 ): Promise<void> {
   const staging = await mkdtemp(join(dirname(destination), `.${basename(destination)}.corvanta-staging-`));
   try {
-    await checkAuthority();
-    const staged = await stage(staging);
-    await assertAbsent(destination);
-    await checkAuthority();
-    await operations.rename(staged, destination);
+    await context.checkAuthority();
+    await putInPlace(await stage(staging), destination, context);
   } finally {
     await rm(staging, { recursive: true, force: true });
   }

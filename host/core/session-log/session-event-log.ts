@@ -6,6 +6,7 @@ import { nowIso } from "../clock.ts";
 import { writeFileBeside } from "../storage/atomic-file.ts";
 import { encodeJson } from "../storage/encode-json.ts";
 import { olderFile, rotateFile } from "../storage/file-rotation.ts";
+import { untilFreeSync } from "../storage/until-free.ts";
 import { linesFromEnd, linesOf, readPart } from "./file-lines.ts";
 import {
   appendToLogFile,
@@ -180,7 +181,7 @@ export class SessionEventLog {
         const added = Number(index.stamp.size) - end;
         // Someone may have waited for the old file to be flushed.
         if (added > 0) appendFileSync(temporary, readPart(this.path, end, added), { flush: true });
-        renameSync(temporary, this.path);
+        untilFreeSync(() => renameSync(temporary, this.path));
         moveIndex(index, cuts);
         index.stamp = statSync(this.path, { bigint: true });
       });

@@ -1,4 +1,5 @@
-// Windows refuses to replace a file while somebody reads it: another program, a virus scanner, or a reader of our own.
+// Windows refuses to replace a file, and to move a folder, while somebody reads what is there: another program, a virus
+// scanner that looks at each new file, or a reader of our own.
 import { setTimeout as wait } from "node:timers/promises";
 import { hostPlatform, type Platform } from "../platform.ts";
 
@@ -11,7 +12,7 @@ const pauseMs = 20;
 const isHeld = (error: unknown, platform: Platform): boolean =>
   platform === "win32" && ["EPERM", "EACCES", "EBUSY"].includes((error as NodeJS.ErrnoException).code ?? "");
 
-/** Puts a file in another's place, and tries again for some seconds while that one is held. */
+/** Puts a file or folder in its place, and tries again for some seconds while somebody holds what is moved or replaced. */
 export async function untilFree(put: () => void | Promise<void>, platform = hostPlatform()): Promise<void> {
   for (const end = Date.now() + patienceMs; ; await wait(pauseMs)) {
     try {

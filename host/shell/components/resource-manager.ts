@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { untilFreeSync } from "../../core/storage/until-free.ts";
 import type { DesktopUpdateTimingTrace } from "../updates/logs/timing-trace.ts";
 import type { ComponentResourceCatalog } from "./catalog/catalog.ts";
 import type { ComponentPolicy, ComponentResourceDefinition } from "./catalog/definition.ts";
@@ -68,7 +69,7 @@ export class DefaultComponentResourceManager {
   async discard({ id, installationPath, installedAt }: ComponentInstallation): Promise<void> {
     if (this.getInstalled(id)?.installedAt !== installedAt) return;
     const aside = join(stagingRoot(this.#options.rootDir), randomUUID());
-    renameSync(installationPath, aside);
+    untilFreeSync(() => renameSync(installationPath, aside));
     await removeFolder(aside);
   }
 

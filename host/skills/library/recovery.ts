@@ -4,6 +4,7 @@ import { isRecord } from "../../../shared/rules.ts";
 import { isSkillSlug } from "../../../shared/skills/skill-package.ts";
 import type { SkillReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
+import { untilFree } from "../../core/storage/until-free.ts";
 import { isFileManagerFile, readBounded, SKILL_LIMITS, skillSha256 } from "../packages/package-content.ts";
 import { assertSkillTree, exists, safeRoot } from "../packages/package-paths.ts";
 import { SkillTransactionJournal, transactionPaths } from "./journal.ts";
@@ -96,9 +97,9 @@ async function rollBack(root: string, journal: SkillTransactionJournal): Promise
     await assertPromotedTarget(root, target, journal);
     // Moved away in one step: half a package, left by a crash during its removal, would never pass that check again.
     await rm(staging, { recursive: true, force: true });
-    await rename(target, staging);
+    await untilFree(() => rename(target, staging));
   }
-  if (hasBackup) await rename(trash, target);
+  if (hasBackup) await untilFree(() => rename(trash, target));
 }
 
 /** Recovery removes a folder only when it is, file for file, what the transaction put there. */

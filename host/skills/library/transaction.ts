@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import type { SkillReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { SkillRegistry } from "../../../shared/skills/skill-registry.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
+import { untilFree } from "../../core/storage/until-free.ts";
 import { skillSha256 } from "../packages/package-content.ts";
 import { assertSkillTree, exists, safeRoot, safeSkillPath } from "../packages/package-paths.ts";
 import { type SkillTransactionJournal, TransactionIds, transactionPaths } from "./journal.ts";
@@ -81,9 +82,9 @@ async function runPhases<Receipt extends SkillReceipt>(transaction: SkillTransac
   await enter("prepared");
   if (files) await stage(paths.staging, files, signal);
   throwIfCancelled(signal);
-  if (hadTarget) await rename(paths.target, paths.trash);
+  if (hadTarget) await untilFree(() => rename(paths.target, paths.trash));
   await enter("backed-up");
-  if (files) await rename(paths.staging, paths.target);
+  if (files) await untilFree(() => rename(paths.staging, paths.target));
   await enter("promoted");
 
   throwIfCancelled(signal);

@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import { type FileHandle, mkdir, open, readdir, rename, rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { mediaIdentity, type VelmoraMediaReceipt } from "../../core/records/media-receipt-state.ts";
+import { untilFree } from "../../core/storage/until-free.ts";
 
 const randomPart = () => randomBytes(6).toString("hex");
 
@@ -45,9 +46,12 @@ export class ResultFiles {
         await file.close();
       }
       // A file that has the name already is neither overwritten nor allowed to cost the paid result.
-      if (existsSync(target)) await rename(target, this.path(`${randomPart()}${extname(target)}`));
+      if (existsSync(target)) {
+        const aside = this.path(`${randomPart()}${extname(target)}`);
+        await untilFree(() => rename(target, aside));
+      }
       // Unlike a hard link this works on every disk, and unlike a copy it can't be left half done.
-      await rename(temporary, target);
+      await untilFree(() => rename(temporary, target));
     } finally {
       await rm(temporary, { force: true });
     }

@@ -6,6 +6,7 @@ import type { DramaSelectedTake } from "../../../../shared/drama/delivery-record
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import type { MediaTools } from "../../../host-options.ts";
 import { buildDramaDeliveryArtifacts, buildDramaDeliveryManifest } from "../cut/delivery-manifest.ts";
 import { buildDramaTimelineDocument, DRAMA_FPS } from "../cut/timeline.ts";
@@ -83,7 +84,7 @@ export async function exportPromptCorvantaDramaDelivery(request: DramaExport): P
     await writeFile(manifestPathIn(staging), `${JSON.stringify(manifest, null, 2)}\n`);
     // What lies there is no film of this cut.
     await rm(outputDirectory, { recursive: true, force: true });
-    await rename(staging, outputDirectory);
+    await untilFree(() => rename(staging, outputDirectory));
     return deliveredDrama(cut, manifest);
   } finally {
     await rm(staging, { recursive: true, force: true });

@@ -4,6 +4,7 @@ import { rename } from "node:fs/promises";
 import type { DramaGenerationJob } from "../../../../shared/drama/generation-records.ts";
 import type { DramaTake } from "../../../../shared/drama/project-records.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { ownerIdOf } from "../../media/gateway/execution-context.ts";
 import { gatewayJobId, velmoraVideoInput } from "../../media/videos/video-request.ts";
@@ -25,7 +26,7 @@ export async function restoreTake(
   // What lies there may be the user's own cut.
   const aside = uri.replace(/(\.\w+)?$/, `.replaced-${randomUUID().slice(0, 8)}$1`);
   try {
-    if (existsSync(uri)) await rename(uri, aside);
+    if (existsSync(uri)) await untilFree(() => rename(uri, aside));
     await fetchPaidVideo(host, job);
     const { sha256 } = await hashFile(uri);
     const stored = dramaProject(host, projectId)?.takes?.find(({ id }) => id === take.id);
@@ -34,7 +35,7 @@ export async function restoreTake(
     return { ...take, sha256 };
   } catch (error) {
     console.warn("[drama] A paid video can't be fetched again.", error);
-    if (existsSync(aside) && !existsSync(uri)) await rename(aside, uri);
+    if (existsSync(aside) && !existsSync(uri)) await untilFree(() => rename(aside, uri));
     return undefined;
   }
 }

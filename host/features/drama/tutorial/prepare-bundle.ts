@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { lstat, mkdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import { sha256Of } from "../projects/identifiers.ts";
 import {
   activateBundle,
@@ -62,7 +63,7 @@ async function download(
     await writeWhole(target, bytes);
   }
   const bundle: TutorialBundle = { schemaVersion: 1, directory: `bundle-${randomUUID()}`, manifest };
-  await rename(staging, join(root, bundle.directory));
+  await untilFree(() => rename(staging, join(root, bundle.directory)));
   const media = await readBundle(root, bundle);
   if (!media) throw new Error(BROKEN);
   await activateBundle(root, bundle);
@@ -81,7 +82,7 @@ async function writeWhole(target: string, bytes: Uint8Array): Promise<void> {
   const part = `${target}.${randomUUID()}.part`;
   try {
     await writeFile(part, bytes, { flag: "wx" });
-    await rename(part, target);
+    await untilFree(() => rename(part, target));
   } finally {
     await rm(part, { force: true });
   }

@@ -9,6 +9,7 @@ import { isClientNewEnough } from "../../../core/programs/clients/client-version
 import { SingleFlight } from "../../../core/single-flight.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import { parseJson } from "../account-file.ts";
 import { installError, integrityError, runtimeUnavailable } from "../errors.ts";
 
@@ -66,7 +67,7 @@ export class VerifiedLarkRuntimeManager {
       await chmod(executable, 0o700);
       if (!(await isClientNewEnough("feishu", executable, { HOME: staging, LARKSUITE_CLI_CONFIG_DIR: staging })))
         throw runtimeUnavailable("lark-runtime-version");
-      await rename(staging, runtimePath);
+      await untilFree(() => rename(staging, runtimePath));
     } finally {
       await remove(staging);
     }

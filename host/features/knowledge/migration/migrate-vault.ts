@@ -4,6 +4,7 @@ import { constants, copyFileSync, mkdirSync, renameSync, rmSync } from "node:fs"
 import { dirname, join } from "node:path";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { isInside } from "../../../core/path-identity.ts";
+import { untilFreeSync } from "../../../core/storage/until-free.ts";
 import {
   createJournal,
   type ManifestFile,
@@ -110,7 +111,7 @@ function copyVerified(from: string, to: string, file: ManifestFile): void {
     copyFileSync(from, partial, constants.COPYFILE_EXCL);
     if (!verifyFile(partial, file)) throw new Error(`copy verification failed: ${file.path}`);
     if (pathEntry(to)) throw new Error(`target file differs: ${file.path}`);
-    renameSync(partial, to);
+    untilFreeSync(() => renameSync(partial, to));
   } finally {
     rmSync(partial, { force: true });
   }

@@ -14,6 +14,7 @@ import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
 import { recoverFile } from "../../../core/storage/damaged-files.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
 import {
@@ -114,9 +115,10 @@ export function createMeetingLibraryStore(
     // Until a recording has its manifest, only its folder's name keeps it in the library.
     const unfinished = describeUnfinishedRecording(oldDir);
     if (unfinished) writeManifest(oldDir, unfinished);
-    await rename(oldDir, meetingDir);
+    await untilFree(() => rename(oldDir, meetingDir));
     for (const extension of [".md", ".vtt"] as const) {
-      const moving = rename(join(meetingDir, basename(oldDir) + extension), transcriptPath(meetingDir, extension));
+      const named = join(meetingDir, basename(oldDir) + extension);
+      const moving = untilFree(() => rename(named, transcriptPath(meetingDir, extension)));
       await unlessMissing(moving).catch((error) =>
         log("library_rename_transcript_sync_error", { name, error: errorMessage(error) }),
       );

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { chmod, lstat, mkdir, mkdtemp, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { SingleFlight } from "../../../core/single-flight.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import { assertExistingFoldersAreReal, lstatIfPresent } from "../files/link-free-path.ts";
 import type { Extraction } from "./archives/archive-paths.ts";
 import type { VerifyEntrypoint } from "./executable-headers.ts";
@@ -118,11 +119,11 @@ export class VideoCorvantaRuntimeManager {
   async #promote(staging: string, root: string, pair: RuntimePair): Promise<void> {
     const backup = await this.#quarantine(root);
     try {
-      await rename(staging, root);
+      await untilFree(() => rename(staging, root));
       if (!(await this.#isValid(root, pair))) throw new Error("Video Corvanta runtime promotion verification failed");
     } catch (error) {
       await this.#quarantine(root);
-      if (backup) await rename(backup, root);
+      if (backup) await untilFree(() => rename(backup, root));
       throw error;
     }
   }
@@ -131,7 +132,7 @@ export class VideoCorvantaRuntimeManager {
   async #quarantine(root: string): Promise<string | null> {
     if (!(await lstatIfPresent(root))) return null;
     const path = `${root}.quarantine-${Date.now()}-${randomBytes(6).toString("hex")}`;
-    await rename(root, path);
+    await untilFree(() => rename(root, path));
     this.#dependencies.onQuarantine?.(path);
     return path;
   }

@@ -8,6 +8,7 @@ import { isClientNewEnough } from "../../../core/programs/clients/client-version
 import { SingleFlight } from "../../../core/single-flight.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import { digestOf } from "../json.ts";
 
 const MAX_ARCHIVE_BYTES = 128 * 1024 * 1024;
@@ -63,7 +64,7 @@ async function install(root: string, artifact: ClientArtifact): Promise<void> {
     if (!(await isClientNewEnough("wecom", executable, { WECOM_CLI_CONFIG_DIR: staging })))
       throw new Error("WeCom runtime is too old");
     await rm(root, { recursive: true, force: true });
-    await rename(staging, root);
+    await untilFree(() => rename(staging, root));
     await writeFileAtomic(recordPath(root), recordOf(artifact), { mode: 0o600 });
   } finally {
     await rm(staging, { recursive: true, force: true });

@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { nowIso } from "../../../core/clock.ts";
 import { type Download, downloadVerified } from "../../../core/http/download.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
 import type { IntranetCircuit } from "../../updates/source/intranet-circuit.ts";
 import { resolveComponentResourceUrl } from "../catalog/component-url.ts";
 import { extractComponentTarGzArchive } from "./extract-archive.ts";
@@ -67,7 +68,7 @@ export async function installComponent(
     // What lies there is damaged, or this job would not run, and it would make the rename fail.
     await removeFolder(destination);
     await mkdir(dirname(destination), { recursive: true });
-    await rename(staging, destination);
+    await untilFree(() => rename(staging, destination));
     done("installed", "promote");
   } finally {
     await removeFolder(workFolder).catch(logCleanupFailure);
