@@ -22,9 +22,11 @@ export const conversationScrollFollower: ScrollFollower = {
   isFollowing: () => follower().isFollowing(),
 };
 
-/** However much arrives at once, the view goes along: whoever scrolls up pauses the follower itself. */
 export function scrollConversationToLatest(): void {
-  if (!currentInlineApprovalIsBeingReviewed()) conversationScrollFollower.follow();
+  if (shouldFollowConversationScroll()) conversationScrollFollower.follow();
 }
+
+/** However much arrives at once, the view goes along: whoever scrolls up pauses the follower itself. */
+const shouldFollowConversationScroll = () => !currentInlineApprovalIsBeingReviewed();
 
 export const conversationIsNearLatest = (): boolean => distanceToEnd(el.conversationBody) <= NEAR_LATEST_PX;

@@ -61,7 +61,7 @@ export const t = defineTexts({
   },
   "dialog.deleteNamedThread": {
     "zh-CN": "删除后将从线程列表中移除 “{title}”，并清空该线程的历史入口。",
-    "en-US": "This will remove “{title}” from the list and clear its history entry.",
+    "en-US": "This will remove “{title}” from the thread list and clear its history entry.",
   },
   "dialog.removeProject": {
     "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并永久删除 {count} 个对话，无法恢复。",

@@ -111,7 +111,7 @@ const withoutAnswerDetails = (answer: unknown): Json =>
   );
 
 /** The target as the evidence of an approval holds it. */
-export const targetEvidence = (operation: string, target: unknown): TargetEvidence =>
+export const targetFingerprint = (operation: string, target: unknown): TargetEvidence =>
   target === undefined
     ? { targets: {} }
     : { targets: { [operation]: digestOf(canonicalJson(target)) }, targetMembers: memberDigests(target) };
@@ -125,7 +125,7 @@ export async function isTargetUnchanged(
   request: WecomRequest,
   { targets, targetMembers: approved = {} }: TargetEvidence,
 ): Promise<boolean> {
-  const read = async () => targetEvidence(request.operation, await readTarget(call, request));
+  const read = async () => targetFingerprint(request.operation, await readTarget(call, request));
   const { targets: present, targetMembers: seen = {} } = await read();
   if (canonicalJson(present) === canonicalJson(targets)) return true;
   const isOther = (name: string) => !WRITTEN_BY_PEOPLE.test(name) && seen[name] !== approved[name];

@@ -12,7 +12,7 @@ import { stageInputs } from "../files/stage-inputs.ts";
 import { type Json, leavesOf, membersOf, recordsOf, textsUnder } from "../json.ts";
 import { userKeys } from "../runtime/identity.ts";
 import { readableDocumentLabel, smartpageIdOf } from "./document-links.ts";
-import { DOCUMENT_EDITS, readTarget, targetEvidence } from "./fingerprint.ts";
+import { DOCUMENT_EDITS, readTarget, targetFingerprint } from "./fingerprint.ts";
 import { labelOf, resourceReferences, type WecomResourceReference } from "./references.ts";
 import { isRecent, referenceKey } from "./remembered-references.ts";
 
@@ -68,7 +68,7 @@ export async function prepareApproval(
   ];
   return {
     files: staged.files,
-    ...targetEvidence(operation, target),
+    ...targetFingerprint(operation, target),
     labels: Object.fromEntries(labels),
     preview: preview.join("\n\n").slice(0, MAX_PREVIEW_LENGTH),
   };

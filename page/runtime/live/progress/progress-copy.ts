@@ -107,10 +107,10 @@ const profileTexts: Readonly<Record<WorkProfile, CopyTexts>> = {
     "en-US": { title: "Analyzing data", detail: "Reading data, running calculations, and preparing output files." },
   },
   command: {
-    "zh-CN": { title: "正在执行本地命令", detail: "正在运行本地脚本或命令，它生成的文件会在完成后显示。" },
+    "zh-CN": { title: "正在执行本地命令", detail: "正在运行本地脚本或命令，完成后会显示输出与文件。" },
     "en-US": {
       title: "Running local command",
-      detail: "Running a local script or command. The files that it makes appear when it finishes.",
+      detail: "Running a local script or command. Output and files will appear when it finishes.",
     },
   },
   generic: {
