@@ -43,6 +43,10 @@ export const isDeviceName = (name: string): boolean => /^(?:con|prn|aux|nul|(?:c
 /** The name, or one beside it that Windows can store. */
 export const withoutDeviceName = (name: string): string => (isDeviceName(name) ? `_${name}` : name);
 
+/** A title as a name that Windows can store; empty if nothing is left of it. */
+export const storableName = (title: string): string =>
+  withoutDeviceName(title.replace(/[\p{Cc}<>:"/\\|?*]/gu, "_").replace(/[. ]+$/, ""));
+
 /**
  * Any name that means the same file on every system. Chinese and blanks pass. Windows would store "a:b" inside a file "a",
  * and others under a name that its own programs can't open.

@@ -4,7 +4,7 @@ import { readdir, readFile, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, extname, join, resolve } from "node:path";
 import type { Page } from "playwright-core";
-import { isNameEverywhere } from "../../../shared/paths.ts";
+import { isNameEverywhere, storableName } from "../../../shared/paths.ts";
 import type { FileFilter } from "../../../shared/system/dialogs.ts";
 import type { Dialogs } from "../../desktop-runtime.ts";
 import { schemeOrigin } from "../pages/addresses.ts";
@@ -83,6 +83,7 @@ export function createDialogs(currentPage: () => Page | undefined) {
     async save(options) {
       const startPath = resolve(homedir(), options.startPath ?? "");
       const hasName = options.startPath !== undefined;
+      const name = hasName ? startPath.slice(dirname(startPath).length).replace(/^[\\/]/, "") : "";
       const [path] = await put<string[]>(
         {
           kind: "save",
@@ -92,7 +93,8 @@ export function createDialogs(currentPage: () => Page | undefined) {
           several: false,
           filters: options.filters ?? [],
           startFolder: hasName ? dirname(startPath) : startPath,
-          fileName: hasName ? startPath.slice(dirname(startPath).length).replace(/^[\\/]/, "") : "",
+          // Many a title is no name there, and would be refused as soon as it is accepted.
+          fileName: process.platform === "win32" ? storableName(name) : name,
           neverReplaces: options.neverReplaces,
         },
         [],

@@ -3,7 +3,7 @@ import { lstatSync } from "node:fs";
 import { open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { ImageToUiZipExport } from "../../../../shared/image-to-ui/operations.ts";
-import { withoutDeviceName } from "../../../../shared/paths.ts";
+import { storableName } from "../../../../shared/paths.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { untilFree } from "../../../core/storage/until-free.ts";
 import { ImageToUiError } from "../failure.ts";
@@ -11,9 +11,7 @@ import type { ImageToUiWorkspace } from "./workspace.ts";
 
 /** The document's title as a name that every file system takes. */
 export function suggestedName(title: string, ending: ".zip" | ".html"): string {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: file names can't hold them.
-  const name = textStart(title.replace(/[<>:"/\\|?*\u0000-\u001f]/g, "_"), 80);
-  return withoutDeviceName(name || "ImageToUI") + ending;
+  return (storableName(textStart(title, 80)) || "ImageToUI") + ending;
 }
 
 export async function exportHtml(workspace: ImageToUiWorkspace, request: unknown): Promise<{ path: string } | null> {

@@ -1,4 +1,5 @@
 import { posix } from "node:path";
+import { withoutDeviceName } from "../../../../shared/paths.ts";
 
 const knownExtension = /^\.(?:png|jpe?g|webp|gif|svg|avif|mp4|webm|mov|woff2?|ttf|otf|eot|ico)$/;
 const extensionsByType = "svg png jpg jpeg webp gif avif mp4 webm woff2 woff ttf".split(" ");
@@ -23,7 +24,7 @@ export function localWebsiteClonerAssetPath(source: string, index: number, mimeT
     .toLowerCase()
     // File systems take 255 bytes.
     .slice(0, 200);
-  const name = (base || `asset-${index + 1}`) + extensionForWebsiteClonerAsset(source, mimeType);
+  const name = withoutDeviceName(base || `asset-${index + 1}`) + extensionForWebsiteClonerAsset(source, mimeType);
   return `public/${directoryFor(source, mimeType.toLowerCase())}/${name}`;
 }
 

@@ -104,6 +104,7 @@ test.each([
   ["https://a.example/f?id=1", "font/woff2", "public/fonts/f.woff2"],
   ["https://a.example/图", "application/octet-stream", "public/images/asset-5.bin"],
   ["https://a.example/..\\..\\x.png", "", "public/images/x.png"],
+  ["https://a.example/con.png", "", "public/images/_con.png"],
 ])("%s is stored under its own path", (source, type, path) => {
   expect(localWebsiteClonerAssetPath(source, 4, type)).toBe(path);
 });
