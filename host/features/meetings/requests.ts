@@ -5,7 +5,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
 import { enrichLibraryEntries } from "./library/knowledge-facts.ts";
 import { readMeetingMediaPermissions } from "./media-permissions.ts";
-import { readMeetingSummarySource, saveMeetingSummarySource } from "./summary/summary-file.ts";
+import { readMeetingSummarySource, renameMeetingSummary, saveMeetingSummarySource } from "./summary/summary-file.ts";
 
 export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   const { meetingRecordings: recordings, meetingLibrary: library, knowledgeBaseVaultDir: vaultDir } = host;
@@ -25,7 +25,12 @@ export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHo
       const manifest = await readSourceManifest(vaultDir).catch(() => null);
       return { ok: true, entries: enrichLibraryEntries(listed.entries, manifest?.sources ?? []) };
     },
-    meetingLibraryRename: library.rename,
+    async meetingLibraryRename(request) {
+      const renamed = await library.rename(request);
+      // A damaged vault must not undo it.
+      if (renamed.ok) await renameMeetingSummary(vaultDir, request.meetingDir, renamed).catch(console.warn);
+      return renamed;
+    },
     meetingLibraryDelete: library.deleteMeeting,
     meetingLibraryImport: library.importAudio,
     meetingLibraryReadAudio: library.readAudio,

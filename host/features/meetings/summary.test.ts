@@ -1,11 +1,11 @@
-import { readdirSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
 import { planSummaryChunks } from "./summary/chunks.ts";
 import { type SummaryInput, summarizeMeetingToSource } from "./summary/summarize-meeting.ts";
-import { readMeetingSummarySource, saveMeetingSummarySource } from "./summary/summary-file.ts";
+import { readMeetingSummarySource, renameMeetingSummary, saveMeetingSummarySource } from "./summary/summary-file.ts";
 
 function openVault() {
   const vaultDir = createTestFolder();
@@ -63,6 +63,19 @@ test("a failed run keeps the good summary, and the next one asks only for what i
   for (const folder of ["normalized", "originals"]) {
     expect(readdirSync(join(vaultDir, ".sources", folder))).toEqual([`${next.sourceId}.md`]);
   }
+});
+
+test("a summary goes by the new name of its meeting until it is filed", async () => {
+  const { vaultDir, summarize, sources } = openVault();
+  const { sourceId } = await summarize({ complete: async () => "2025-03-14" });
+  await saveMeetingSummarySource(vaultDir, { sourceId, content: "改过的总结" });
+  await renameMeetingSummary(vaultDir, "/meetings/周会", { meetingDir: "/meetings/发布会", name: "发布会" });
+  const named = { originalName: "发布会", suggestedArticleId: "50_Meetings/20250314-发布会" };
+  expect(await sources()).toMatchObject([{ ...named, originalPath: "/meetings/发布会" }]);
+  const kept = { content: "改过的总结", isEdited: true };
+  expect(await readMeetingSummarySource(vaultDir, sourceId)).toMatchObject(kept);
+  const file = join(vaultDir, ".sources", "normalized", `${sourceId}.md`);
+  expect(readFileSync(file, "utf8")).toContain("# 发布会\n");
 });
 
 test("a source that is added while the model works stays in the manifest", async () => {

@@ -1,5 +1,6 @@
 // A summary is a source of the knowledge base, which the user can edit until it is promoted.
 import { basename, join } from "node:path";
+import { MEETING_ARTICLE_ID_PREFIX } from "../../../../shared/knowledge/meeting-article-id.ts";
 import type { MeetingResult, MeetingSummary } from "../../../../shared/meetings/records.ts";
 import { isText } from "../../../../shared/rules.ts";
 import { nowIso } from "../../../core/clock.ts";
@@ -8,6 +9,7 @@ import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { NORMALIZED_SOURCE_NOTICE, readNormalizedFile } from "../../knowledge/sources/normalized-file.ts";
 import { readSourceManifest, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
 import type { KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
+import { slugForArticle } from "../../knowledge/vault/article-id.ts";
 import { Refusal, resultOf } from "../results.ts";
 
 type ReadySummary = KnowledgeSourceRecord & { normalizedPath: string };
@@ -63,5 +65,29 @@ export function saveMeetingSummarySource(
       return sources.with(sources.indexOf(record), edited);
     });
     return { sourceId };
+  });
+}
+
+/** A summary that isn't filed yet goes by its meeting's name. A filed one keeps its own until it is added again. */
+export async function renameMeetingSummary(
+  vaultDir: string,
+  from: string,
+  to: { meetingDir: string; name: string },
+): Promise<void> {
+  await updateSourceManifest(vaultDir, async (sources) => {
+    const record = sources.find(({ originalPath }) => originalPath === from);
+    if (!isReadySummary(record) || record.promotedArticleId) return null;
+    const { data, body } = await readNormalizedFile(vaultDir, record);
+    const { suggestedArticleId: id } = record;
+    const renamed = {
+      ...record,
+      originalName: to.name,
+      originalPath: to.meetingDir,
+      suggestedArticleId:
+        id && id.slice(0, MEETING_ARTICLE_ID_PREFIX.length + "20250314-".length) + slugForArticle(to.name),
+    };
+    const { meeting_started_at: date, edited } = data;
+    await writeSummaryFile(vaultDir, renamed, isText(date) ? date : "", body, edited === true);
+    return sources.with(sources.indexOf(record), renamed);
   });
 }
