@@ -206,6 +206,8 @@ const interruptions = {
   },
   "a quit": () => application.quit().then(start),
   async "closing the window"() {
+    // Without a listener the walk's own client would agree to the close before the application can object.
+    page.on("dialog", () => {});
     const close = () => page.close({ runBeforeUnload: true });
     const answer = (name: string) =>
       page.frameLocator(".desktop-dialog iframe").getByRole("button", { name, exact: true }).click();
