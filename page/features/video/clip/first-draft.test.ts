@@ -30,6 +30,8 @@ test.each<[wish: string, logo: string | undefined, texts: string[], chat?: strin
   ["给 Quillby 的新品Nightlamp做片头", "quillby_logo_horizontal_RGB.png", ["Quillby", "Nightlamp"]],
   [`an opener with @"Brand Files/mark.png" for O'Hara & Sons`, undefined, ["O'Hara & Sons"]],
   ["make an opener", undefined, ["Quillby"], ["my company is called Quillby and we sell lamps", "Noted."]],
+  ["【山也户外】品牌片头", undefined, ["山也户外"]],
+  ["片头。品牌：山也户外 产品：轻羽冲锋衣", undefined, ["山也户外", "轻羽冲锋衣"]],
   ["做一个片头", undefined, [], ["帮我写一份《劳动合同》", "好的", "Fix the TypeError in React Router", "好的"]],
   ["需要一个片头，来一段欢快的动画", undefined, []],
   ["I need an opener for our launch on Monday, in 4K", "logo-horizontal-cmyk.png", []],

@@ -5,9 +5,9 @@ import { withoutMentions } from "../hand-off/mentioned-files.ts";
 import type { ClipCustomizationDraft } from "./draft.ts";
 import { updateClipCustomizationField } from "./update-field.ts";
 
-const QUOTED = `[「『“"《](?<name>[^「」『』“”"《》]{1,40})[」』”"》]`;
+const QUOTED = `[「『【“"《](?<name>[^「」『』【】“”"《》]{1,40})[」』】”"》]`;
 const unquoted = (most: number) =>
-  String.raw`(?<name>[^\s，。！？；、,.!?;:：「『“"《][^，。！？；、,!?;\n「『“"《]{1,${most}}?)(?=[，。！？；、,.!?;\n]|$| (?:and (?:we|i|our)|who|which|that) )`;
+  String.raw`(?<name>[^\s，。！？；、,.!?;:：「『【“"《][^，。！？；、,!?;\n「『【“"《]{1,${most}}?)(?=[，。！？；、,.!?;\n]|$| (?:and (?:we|i|our)|who|which|that) |\s\S{1,8}[：:])`;
 const LETTERS = String.raw`(?:[\p{Script=Latin}\d&-]|['’](?=\p{Lu}))*`;
 /** Words that begin with capitals. Needs a rule that tells them from small letters. */
 const CAPITALS = String.raw`(?<name>\p{Lu}${LETTERS}(?:\s+(?:(?:&|and|of)\s+)?\p{Lu}${LETTERS})*)`;
@@ -21,12 +21,15 @@ const PRODUCT = "(?:产品|新品|新款|product|app)";
 const CLIP = "(?:宣传片|片头|片尾|短片|短视频|广告片?|开场|视频|动画|opener|intro|outro|trailer|teaser|clip|video)";
 const IS = "(?:的?名[字称]?)?(?:叫做?|名为|是|为|：|:| is called| called| named| name is|'s name is)";
 
-const slogans = [rule(SLOGAN, '[^「『“"《，。,.]{0,10}', QUOTED), rule(SLOGAN, "(?:是|为|：|:| is)\\s*", unquoted(30))];
+const slogans = [
+  rule(SLOGAN, '[^「『【“"《，。,.]{0,10}', QUOTED),
+  rule(SLOGAN, "(?:是|为|：|:| is| [-–—])\\s*", unquoted(30)),
+];
 
 /** They find names also in a chat about other things. */
 const introductions = [
-  rule(COMPANY, '[^「『“"《，。,.]{0,8}', QUOTED),
-  rule(`(?:${COMPANY}|我们)`, IS, "\\s*", unquoted(24)),
+  rule(COMPANY, '[^「『【“"《，。,.]{0,8}', QUOTED),
+  rule(`(?:${COMPANY}|我们|我司)`, IS, "\\s*", unquoted(24)),
   rule("(?:名叫|名为|叫做|取名)\\s*", unquoted(24)),
   rule(PRODUCT, IS, "\\s*", unquoted(24)),
   new RegExp(`(?:${COMPANY}|${PRODUCT}) is ${CAPITALS}`, "gu"),
@@ -34,23 +37,23 @@ const introductions = [
 
 /** The first rule that finds a name wins the title, and the next other name the subtitle. */
 const names = [
-  rule(HEADLINE, '[^「『“"《，。,.]{0,6}', QUOTED),
+  rule(HEADLINE, '[^「『【“"《，。,.]{0,6}', QUOTED),
   ...introductions,
   rule(QUOTED),
   // "为木禾咖啡的新品桂花冷萃做片头"
-  /(?:为|给|帮|替)\s*(?<name>[^，。；、,;的「『“"《]{2,24}?)(?:(?:新?发布|新?推出|出品)?的(?:新品|新产品|产品|新款)?(?<other>[^，。；、,;的「『“"《]{2,24}?))?\s*(?:做|制作|拍|写|设计|生成|剪|来|出)/gu,
-  rule('(?:介绍|宣传|推广|展示|关于)\\s*(?<name>[^，。；、,;的「『“"《]{2,16})'),
+  /(?:为|给|帮|替)\s*(?<name>[^，。；、,;的「『【“"《]{2,24}?)(?:(?:新?发布|新?推出|出品)?的(?:新品|新产品|产品|新款)?(?<other>[^，。；、,;的「『【“"《]{2,24}?))?\s*(?:做|制作|拍|写|设计|生成|剪|来|出)/gu,
+  rule('(?:介绍|宣传|推广|展示|关于)\\s*(?<name>[^，。；、,;的「『【“"《]{2,16})'),
   rule(CLIP, "\\s*(?:：|:)\\s*", unquoted(24)),
-  rule('(?<![^，。；、,;])(?<name>[^，。；、,;的\\s「『“"《]{2,12}?)(?:的|新品|开业|周年庆?|品牌|产品|官方)*', CLIP),
+  rule('(?<![^，。；、,;])(?<name>[^，。；、,;的\\s「『【“"《]{2,12}?)(?:的|新品|开业|周年庆?|品牌|产品|官方)*', CLIP),
   // "An opener for Larkfield's Osmanthus Cold Brew", but not "on Monday" or "in Helvetica and Blue"
-  new RegExp(String.raw`(?<![\p{L}\d.-]|\p{L}['’]|\b(?:in|on|at|by|use|using|like|than|and)\s)${CAPITALS}`, "gu"),
+  new RegExp(String.raw`(?<![\p{L}\d.-]|\p{L}['’]|\b(?:in|on|at|by|use|using|like|than|and|\d+)\s)${CAPITALS}`, "gu"),
 ];
 
 /** Words that begin such a match without naming anybody. */
 const NO_NAMES =
-  /^(?:(?:an?|the|our|my|we|i|it|this|these|in|on|at|for|to|with|by|and|or|please|can|could|hi|hello|let|make|create|build|design|produce|render|generate|animate|introduce|introducing|present|announce|launch|launching|show|use|using|put|add|give|write|say|tell|need|want|do|short|opener|intro|logo|video|clip|film|animation|mp4|png|jpe?g|svg|ai|ceo|ppt|q[1-4]|[48]k|hd|youtube|instagram|tiktok|facebook|linkedin|brand|company|product|team|new|slogan|tagline|title|subtitle|english|chinese)(?:\s+|$))+/i;
+  /^(?:(?:an?|the|our|my|we|i|it|this|these|in|on|at|for|to|with|by|and|or|please|can|could|hi|hello|let|make|create|build|design|produce|render|generate|animate|introduce|introducing|present|announce|launch|launching|show|use|using|put|add|give|write|say|tell|need|want|do|short|opener|intro|logo|video|clip|film|animation|mp4|png|jpe?g|svg|ai|ceo|ppt|q[1-4]|[48]k|hd|youtube|instagram|tiktok|facebook|linkedin|brand|company|product|team|new(?=$)|dr|mrs?|ms|inc|ltd|slogan|tagline|title|subtitle|english|chinese)(?:\s+|$))+/i;
 const GENERIC =
-  /^(?:我们?.*|你们?|他们?|[做帮请拍用把给为在].*|来[一个段点].*|[想需]?要.*|制作.*|生成.*|新.{0,3}|大家|客户|老板|公司|团队|品牌|产品|新品|自己|这[个支段家]?.*|一[个支段家款名位].*|发布会?|[今去明本上下最近].{0,2}[年月周天日期近]|上市|上线|推广|宣传|介绍|视频|短片|动画|.*(?:谁|什么|哪|怎么).*|.*的|\d+[个人位].*)$/;
+  /^(?:我们?.*|你们?|他们?|[做帮请拍用把给为在].*|来[一个段点].*|[想需]?要.*|制作.*|生成.*|新.{0,3}|大家|客户|老板|公司|团队|品牌|产品|新品|自己|这[个支段家]?.*|一[个支段家款名位].*|发布会?|[今去明本上下最近].{0,2}[年月周天日期近]|上市|上线|推广|宣传|介绍|视频|短片|动画|.*(?:谁|什么|哪|怎么|应该|是不是).*|.*的|\d+[个人位].*)$/;
 
 function foundIn(texts: string[], rules: RegExp[]): string[] {
   const namesIn = ({ groups }: RegExpExecArray) => [groups?.name, groups?.other];
