@@ -14,6 +14,8 @@ test.each([
     `<style>@import '${site}x.css'; p { background: url(${site}p.png) }</style>`,
   ],
   ['<img src="/a.png" srcset="/a.png 1x, b.png 2x">', `src="${site}a.png" srcset="${site}a.png 1x, b.png 2x">`],
+  ['<img data-src="/a.png">', `data-src="${site}a.png">`],
+  ['<svg><image xlink:href="/a.png">', `<image xlink:href="${site}a.png">`],
   ['<link rel=stylesheet crossorigin href="../site.css">', '<link rel=stylesheet  href="../site.css">'],
   ['<div style="background: url(//cdn.example/a.png)">', '<div style="background: url(//cdn.example/a.png)">'],
 ])("%s finds its files in the preview", (source, shown) => {

@@ -89,14 +89,25 @@ const inSite = (address: string, site: string) => address.replace(/^\/(?!\/)/, (
 const stylesInSite = (styles: string, site: string) =>
   styles.replace(/((?:url\(|@import)\s*["']?)\/(?![/*])/gi, (_, start: string) => start + site);
 
-/** Attributes that hold addresses, with what moves those from the site's root. */
+const listInSite = (value: string, site: string) =>
+  value.replace(/(^|,\s*)\/(?!\/)/g, (_, start: string) => start + site);
+
+/**
+ * Attributes that hold addresses, with what moves those from the site's root. Scripts that load pictures lazily take them
+ * from the ones that begin with "data-".
+ */
 const addressAttributes: Record<string, (value: string, site: string) => string> = {
   src: inSite,
   href: inSite,
   poster: inSite,
   data: inSite,
   background: inSite,
-  srcset: (value, site) => value.replace(/(^|,\s*)\/(?!\/)/g, (_, start: string) => start + site),
+  srcset: listInSite,
+  imagesrcset: listInSite,
+  "data-src": inSite,
+  "data-srcset": listInSite,
+  "data-original": inSite,
+  "data-bg": inSite,
   style: stylesInSite,
 };
 
@@ -114,9 +125,10 @@ function adapt(element: SourceElement, site: string): Splice[] {
       return { start: place.startOffset, end: place.endOffset, text: stylesInSite(node.value, site) };
     });
   }
-  const moved = element.attrs.flatMap(({ name, value }) => {
+  const moved = element.attrs.flatMap(({ name, prefix, value }) => {
+    const written = prefix ? `${prefix}:${name}` : name;
     const text = Object.hasOwn(addressAttributes, name) ? addressAttributes[name]!(value, site) : value;
-    return text === value ? [] : replaceAttribute(element, name, `${name}="${escapeAttribute(text)}"`);
+    return text === value ? [] : replaceAttribute(element, written, `${written}="${escapeAttribute(text)}"`);
   });
   const isLocal = element.attrs.some(
     ({ name, value }) => ["src", "href", "poster"].includes(name) && !isElsewhere(value),
