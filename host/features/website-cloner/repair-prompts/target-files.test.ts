@@ -18,11 +18,24 @@ test.each([
     "src\\components\\TeaSet.tsx(1,1): error\n./src/Components/Tea.tsx:2:1\nerror",
     ["Tea", "TeaSet"],
   ],
+  [
+    "an error with the whole path",
+    "Error: no such tea\n    at PROJECT/src/components/Tea.tsx:3:4\nImport trace:\n  ./src/app/page.tsx",
+    ["Tea"],
+  ],
+  [
+    "an error whose position is on the next line",
+    "./src/components/Tea.tsx\n12:5  Error: unescaped sign\n\nImport trace:\n  ./src/app/page.tsx",
+    ["Tea"],
+  ],
   ["an error without a position", "Error: src/app/page.tsx has no default export", ["page"]],
   ["an error that names no file", 'Error occurred prerendering page "/"', []],
 ])("after %s only the file at fault is repaired", (_name, output, expected) => {
   const directory = folderWith(Object.fromEntries(files.map((path) => [path, "x"])));
   const project = { directory, readFile: createTestHost().readProjectFileSync.bind(null, directory) };
-  const targets = websiteClonerBuildRepairTargetFiles(project, buildBuildFailureRepairPrompt(project, start + output));
+  const targets = websiteClonerBuildRepairTargetFiles(
+    project,
+    buildBuildFailureRepairPrompt(project, start + output.replace("PROJECT", directory)),
+  );
   expect(targets.map((path) => /(\w+)\.\w+$/.exec(path)![1])).toEqual(expected);
 });

@@ -16,7 +16,7 @@ function filesAtFault(files: readonly string[], output: string): string[] {
   const errors = output.replace(progressLine, "");
   const mentioned = files.filter((path) => errors.includes(path.toLowerCase()));
   const hasPosition = (path: string) =>
-    new RegExp(`(?<![\\w/-])(?:\\./)?${RegExp.escape(path.toLowerCase())}(?::\\d|\\(\\d)`).test(errors);
+    new RegExp(`(?<![\\w/-])(?:\\./)?${RegExp.escape(path.toLowerCase())}(?:[:(]\\d|\\n\\s*\\d+:\\d)`).test(errors);
   const located = mentioned.filter(hasPosition);
   return located.length > 0 ? located : mentioned;
 }
@@ -25,7 +25,8 @@ function filesAtFault(files: readonly string[], output: string): string[] {
 export function websiteClonerBuildRepairTargetFiles(project: RepairedProject, repairPrompt: string): string[] {
   const output = websiteClonerBuildRepairFailureOutput(repairPrompt);
   const { files } = enumerateRepairProjectSourceFiles(project.directory);
-  const named = filesAtFault(files, withSlashes(output).toLowerCase());
+  const plain = (text: string) => withSlashes(text).toLowerCase();
+  const named = filesAtFault(files, plain(output).replaceAll(`${plain(project.directory)}/`, ""));
   const isNamed = (path: string) => named.includes(path);
   const isShared = (path: string) => [TYPES_MODULE, DATA_MODULE].includes(projectPathKey(path));
   const usesData = (path: string) =>
