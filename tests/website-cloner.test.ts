@@ -62,7 +62,7 @@ test("a site is captured, written, built, repaired and delivered", { timeout: 2 
   expect(file("src/app/fonts.css")).toContain('font-family: "Workshop Sans"');
   expect(file("src/app/globals.css")).toMatch(/^@import ".\/fonts.css";.*"Workshop Sans"/s);
   const icons = [...file("src/lib/site-data.ts").matchAll(/"icon": "(.*?)"/g)].map(([, path]) => path!);
-  expect(icons.map((path) => /<path|<circle/.test(file(`public${path}`)))).toEqual(Array(4).fill(true));
+  expect(icons.map((path) => /<(?:path|circle|image)/.test(file(`public${path}`)))).toEqual(Array(6).fill(true));
   appendFileSync(join(project, "src/components/Footer.tsx"), "const count: number = 'three'\n");
   await allow(/npm.*install/);
   await allow("Footer.tsx");
