@@ -70,7 +70,7 @@ export async function loadPreview(studio: Studio): Promise<void> {
     if (token !== studio.previewToken) return;
     Object.assign(studio, { page, project, isRedrawn } satisfies Partial<Studio>);
     studio.patience = Math.max(1, html.length / usualLength);
-    studio.frame.show(page.previewDocument(token));
+    studio.frame.show(page.htmlStudioEditablePreviewDocument(token));
     studio.previewLoadTimeout = setTimeout(
       () => giveUpWaiting(studio),
       HTML_STUDIO_PREVIEW_TIMEOUT_MS * studio.patience,

@@ -15,7 +15,7 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
   studio.saving = true;
   studio.say();
   try {
-    const message = await requestSerializedPage(studio);
+    const message = await requestSerializedHtml(studio);
     if (studio.savesIntoProject) return await saveIntoProject(studio, message);
     const { html } = message;
     const savedChanges = studio.changeCount;
@@ -33,7 +33,7 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
   }
 }
 
-async function requestSerializedPage(studio: Studio): Promise<EditorMessage & { html: string }> {
+async function requestSerializedHtml(studio: Studio): Promise<EditorMessage & { html: string }> {
   if (studio.pendingSerialization) throw new Error("HTML Studio is already preparing a save.");
   const { source = "" } = studio.page ?? {};
   if (!studio.postEditorCommand({ type: "serialize", source })) throw new Error("Unable to reach the current preview.");

@@ -5,7 +5,10 @@ const site = "studio://1/";
 
 /** What the preview makes of a page in the folder "about", after the editor's own script. */
 const previewOf = (source: string) =>
-  readStudioPage(`<!doctype html><body>${source}`, site, "about").previewDocument("token").split("</script>").at(-1);
+  readStudioPage(`<!doctype html><body>${source}`, site, "about")
+    .htmlStudioEditablePreviewDocument("token")
+    .split("</script>")
+    .at(-1);
 
 test.each([
   ['<div style="background: url(&quot;/a b.png&quot;)">', `<div style="background: url(&quot;${site}a b.png&quot;)">`],
@@ -24,7 +27,7 @@ test.each([
 
 test("a page's relative addresses start from its own folder in the site, or from its own base", () => {
   const baseOf = (source: string) =>
-    /<base href="(.*?)"/.exec(readStudioPage(source, site, "我们/a").previewDocument(""))?.[1];
+    /<base href="(.*?)"/.exec(readStudioPage(source, site, "我们/a").htmlStudioEditablePreviewDocument(""))?.[1];
   expect(baseOf("<p>")).toBe(`${site}%E6%88%91%E4%BB%AC/a/`);
   expect(baseOf('<base href="/en/">')).toBe(`${site}en/`);
 });

@@ -35,7 +35,7 @@ export interface StudioPage {
   title: string;
   drawsItself(): Promise<boolean>;
   /** The page as the preview shows it: with the editor, and with its site's files. */
-  previewDocument(token: string): string;
+  htmlStudioEditablePreviewDocument(token: string): string;
 }
 
 /** `site` is the address under which the site's folder is served, and `folder` the path to the page's own. */
@@ -48,7 +48,7 @@ export function readStudioPage(source: string, site: string, folder: string): St
   const ownFolder = folder ? `${site}${encodeURI(folder)}/` : site;
   const base = URL.parse(inSite(ownBase || "", site), ownFolder)?.href ?? ownFolder;
 
-  function previewDocument(token: string): string {
+  function htmlStudioEditablePreviewDocument(token: string): string {
     const messages = { pictureGone: t("pictureGone") };
     // Anything before the doctype would put the page into quirks mode.
     const start =
@@ -69,7 +69,7 @@ export function readStudioPage(source: string, site: string, folder: string): St
       drawsItself(tree, numbered.texts, (address) =>
         isElsewhere(address) ? null : (URL.parse(inSite(address, site), base)?.href ?? null),
       ),
-    previewDocument,
+    htmlStudioEditablePreviewDocument,
   };
 }
 
