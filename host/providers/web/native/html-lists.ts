@@ -22,13 +22,15 @@ const romanDigits = Object.entries({
   i: 1,
 });
 const longestRoman = 3_999;
+const deepestLevel = 12;
 
 /** Follows the list tags of a page in their order. */
 export class OpenLists {
   readonly #lists: OpenList[] = [];
 
-  get depth(): number {
-    return this.#lists.length;
+  /** How far an item is indented. Lists can be nested thousands deep by a page that was made to be unreadable. */
+  get level(): number {
+    return Math.min(Math.max(0, this.#lists.length - 1), deepestLevel);
   }
 
   open(isNumbered: boolean, attributes: string): void {

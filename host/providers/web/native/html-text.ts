@@ -61,7 +61,7 @@ function linesOfFragment(html: string, isPreformatted: boolean, lists: OpenLists
       if (tagName === "td" || tagName === "th") return end ? "" : cellBegins;
       if (tagName === "li" && !end) {
         const number = lists.nextNumber(attributes);
-        return `\n${deeper.repeat(Math.max(0, lists.depth - 1))}${number}${number && itemBegins}`;
+        return `\n${deeper.repeat(lists.level)}${number}${number && itemBegins}`;
       }
       if (tagName === "ol" || tagName === "ul") {
         if (end) lists.close();
@@ -90,7 +90,7 @@ function textOfRow(row: string): string {
 function withStyledLines(html: string): string {
   let styled = "";
   return html.replace(
-    /<(\/?)([a-z][a-z0-9]*)([^<>]*)>([^<]*)/gi,
+    /<(\/?)([a-z][a-z0-9]*)\b([^<>]*)>([^<]*)/gi,
     (all, end, name: string, attributes, text: string) => {
       if (end && name === styled) styled = "";
       else if (!end && !styled && /white-space:\s*(?:pre|break-spaces)/i.test(attributes)) styled = name;

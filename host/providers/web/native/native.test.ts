@@ -113,6 +113,8 @@ test("a page as long as may be is read at once, however broken it is", () => {
     "<a =",
     "<td>",
     "\n 中 ",
+    "<ul><li>a",
+    `<${"a".repeat(WEB_FETCH_MAX_BYTES - 1)}`,
   ];
   for (const piece of broken) {
     const html = piece.repeat(WEB_FETCH_MAX_BYTES / piece.length);
