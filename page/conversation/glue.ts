@@ -75,7 +75,17 @@ function startScrolling(): { update(): void; dispose(): void } {
   el.conversationBody.addEventListener("scroll", drawEarlierTurnsNearTop, { passive: true });
   sizes.observe(el.conversationBody);
   sizes.observe(el.messageStream);
-  return { update, dispose: () => sizes.disconnect() };
+  // For the width of the messages. A container's unit says the same, but costs each frame of a long thread two more ms.
+  const widths = new ResizeObserver(() => {
+    const { offsetWidth, clientWidth, style } = el.conversationBody;
+    style.setProperty("--scrollbar-room", `${offsetWidth - clientWidth}px`);
+  });
+  widths.observe(el.conversationBody);
+  const dispose = () => {
+    sizes.disconnect();
+    widths.disconnect();
+  };
+  return { update, dispose };
 }
 
 function listenInFeed(feed: HTMLElement): void {
