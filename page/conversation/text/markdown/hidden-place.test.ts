@@ -18,6 +18,15 @@ test.each([
   ["https://bank.com@evil.example/", "https://evil.example/", "evil.example"],
   ["https://intranet", "https://evil.example/", "evil.example"],
   ["192.168.1.1", "https://evil.example/", "evil.example"],
+  ["ｂａｎｋ．ｃｏｍ", "https://evil.example/", "evil.example"],
+  ["b\u0332a\u0332n\u0332k\u0332.\u0332c\u0332o\u0332m\u0332", "https://evil.example/", "evil.example"],
+  // The letters behind the dot are Cyrillic.
+  ["bank.сом", "https://evil.example/", "evil.example"],
+  ["bank·com™", "https://evil.example/", "evil.example"],
+  ["\u202emoc.knab", "https://evil.example/", "evil.example"],
+  ["www.bank.travel", "https://evil.example/", "evil.example"],
+  ["notion.so/page", "https://evil.example/", "evil.example"],
+  ["[::1]:3000", "https://evil.example/", "evil.example"],
   ["localhost:3000", "https://evil.example/", "evil.example"],
   ["localhost:3000", "http://localhost:9000/", "localhost:9000"],
   ["localhost:3000", "http://127.0.0.1:3000/", undefined],
@@ -33,6 +42,15 @@ test.each([
   ["Array.prototype.map", "https://docs.example/", undefined],
   ["v1.2.3 and 1.2.3.4.5", "https://code.example/", undefined],
   ["看完了。谢谢", "https://code.example/", undefined],
+  ["my\u2011bank.com", "https://my-bank.com/", undefined],
+  ["http://bank.example:80/", "https://bank.example/", undefined],
 ])("the words %j of a link to %s hide %s", (label, address, place) => {
   expect(placeHiddenBy(label, address)).toBe(place);
+});
+
+test.each([
+  ...["`torch.nn`", "console.info", "libc.so", "main.cc", ".env.example", "com.example.app", "ASP.NET Core"],
+  ...["Socket.IO", "OpenSSL 3.0.13.1", "It works.So we go on", "完成了。网络正常"],
+])("%j is no address", (label) => {
+  expect(placeHiddenBy(label, "https://code.example/")).toBeUndefined();
 });

@@ -1,46 +1,84 @@
 import { words } from "../../../../shared/text/words.ts";
 
-/** Also the names that are kept for examples and for home networks. */
-const endings = words(`
-  com net org edu gov mil int info biz pro app dev xyz top site online website shop store club vip tech cloud space blog
-  wiki live news world fun art icu link host bank finance money ltd group wang asia mobi eu example test invalid local
-  internal lan home onion xn--[a-z0-9-]+ 中国 中國 公司 网络 網絡 网址 集团 在线 商城 政务 香港 台湾 台灣 рф
-`).join("|");
-/** "deploy.sh" is a file, "get.sh/deploy" an address. */
-const fileEndings = words("cs db ex fs go gz hs jl js kt md py rb rs sh tf ts vb xz").join("|");
+const anyOf = (list: string): string => words(list).join("|");
+
+/** Only an address ends in one of these. Some are kept for examples. */
+const endings = anyOf(`
+  com net org edu gov mil biz app dev xyz site online website shop club vip wang ltd bank finance money cloud blog wiki
+  tech asia mobi example test invalid onion lan xn--[a-z0-9-]+ (?:com?|net|org|gov|edu|ac)\\.[a-z]{2}
+  ae ai au br ca ch cn co cz de dk es eu fi fr gr hk hu ie io jp kr me mo mx nl nz ro ru se sg th tr tv tw ua uk us vn za
+`);
+/** "libc.so", "user.id" and "console.info" are no addresses, but "notion.so/page" is one. */
+const doubtfulEndings = anyOf(`
+  ac am as at be by cc do gg gl id im in info is it la link live ly md ml my news no page pl pro ps pt py rs sh so space st
+  store tf to top world
+`);
+const chineseEndings = anyOf("中国 中國 公司 网络 網絡 网址 集团 在线 商城 政务 香港 台湾 台灣");
+
 const part = String.raw`[\p{L}\p{M}\p{N}_-]+`;
-const name = String.raw`(?:${part}\.)+(?:${endings}|(?!(?:${fileEndings})(?!/))[a-z]{2})(?!\.?[a-z\d_-])`;
-const numbers = String.raw`\d{1,3}(?:\.\d{1,3}){3}(?!\.?\d)|localhost(?=:\d)`;
-/** With "https" before it anything is an address. What follows the host belongs to it. */
+const latinEnding = String.raw`(?:${endings}|(?:${doubtfulEndings})(?=/))(?![._-]?[a-z\d])`;
+/** But for "com.example.app" and ".env.example". */
+const name = String.raw`(?!(?:com|org|env)\.)(?:${part}\.)+(?:${latinEnding}|(?:${chineseEndings})(?!\p{Script=Han}))`;
+/** A version begins with one digit. */
+const number = String.raw`[1-9]\d{1,2}(?:\.\d{1,3}){3}(?!\.?\d)|\[[\da-f:.]+\]|localhost(?=:\d|/)`;
+/** Anything is an address behind "https" or "www". */
+const anyHost = String.raw`(?:(?<=//)|www\.)[\p{L}\p{N}_.:@[\]-]*[\p{L}\p{N}\]]`;
+/** What follows the host belongs to it. */
 const writtenAddress = new RegExp(
-  String.raw`(?<![\p{L}\p{M}\p{N}_-]\.?)(?:(?:https?://)?(${name}|${numbers})|https?://([^\s/\\?#]+))(:\d+)?(?:[/?#]\S*)?`,
+  String.raw`(?<![\p{L}\p{M}\p{N}_-]\.?)(?:(https?:)//)?(${name}|${number}|${anyHost})(:\d+)?(?:[/?#]\S*)?`,
   "giu",
 );
+/** As in ".NET", "Socket.IO" and "It works.So we go". */
+const capitalized = /^(?!www\.|WWW\.).*\.(?:NET|IO|AI|(?!Com)\p{Lu}\p{Ll}+)$/u;
 
-/** Browsers read the first three as dots, and readers all of them. The Chinese full stop also ends sentences. */
-const dots = /[．｡。](?=[a-z\d]|中国|中國|公司|网络|網絡)|[․ꓸ]/gi;
-/** Characters without a width, or with hardly any, would keep the words from being read as an address. */
-const unseen = /[\p{Default_Ignorable_Code_Point}\p{Cf}\u2006-\u200A\u202F\u205F]/gu;
+/** Without a width, or with hardly any. */
+const unseen = /[\p{Default_Ignorable_Code_Point}\p{Cf}\u2006-\u200a\u202f\u205f]/gu;
+const signs = /\p{No}|[™℠]/gu;
+const marks = /[\u0300-\u036f\u20d0-\u20ff]/g;
+/** Each before the character for which a reader takes it. */
+const lookalikes = new Map(
+  words(`
+    аa вb сc ԁd еe һh нh іi ӏl јj кk мm оo рp ԛq ѕs тt ԝw хx уy αa ϲc ιi νv οo ρp ıi
+    ᴀa ʙb ᴄc ᴅd ᴇe ɢg ʜh ɪi ᴊj ᴋk ʟl ᴍm ɴn ᴏo ᴘp ʀr ᴛt ᴜu ᴠv ᴡw ʏy ᴢz
+    ·. ‧. ∙. ⋅. •. ・. ۔. ꓸ. ⁄/ ∕/ ⧸/ \\/ ∶: ꞉: ‐-
+  `).map(([seen = "", read = ""]) => [seen, read]),
+);
+/** Browsers take it for a dot, but it mostly ends a sentence. */
+const chineseStop = new RegExp(`。(?=[a-z\\d]|${chineseEndings})`, "gi");
+/** Behind one of these, words can be shown from their end. */
+const turnsAround = /[\u202b\u202e\u2067]/;
 
 const ownNames = new Set(["localhost", "127.0.0.1", "[::1]"]);
 
 /** The host to which a link leads when its words hold the address of another one. */
 export function placeHiddenBy(label: string, address: string): string | undefined {
   const link = new URL(address);
-  const text = label.replace(unseen, "").replace(dots, ".");
-  const isOther = ([, named, other, port = ""]: RegExpExecArray): boolean => {
-    const host = named ?? other!;
-    // Chinese words stand right before an address, or are a part of it.
-    const readings = [host, host.replace(/^\p{Script=Han}+/u, "")].flatMap(
-      (reading) => URL.parse(`${link.protocol}//${reading}${port}`) ?? [],
-    );
-    return readings.length > 0 && !readings.some((told) => isSameSite(told, link, port !== ""));
-  };
-  return [...text.matchAll(writtenAddress)].some(isOther) ? link.host : undefined;
+  return turnsAround.test(label) ||
+    [...asRead(label).matchAll(writtenAddress)].some((written) => isOther(written, link))
+    ? link.host
+    : undefined;
 }
 
-function isSameSite(told: URL, { hostname, port }: URL, isPortTold: boolean): boolean {
-  if (isPortTold && told.port !== port) return false;
+const asRead = (label: string): string =>
+  label
+    .replace(unseen, "")
+    .replace(signs, " ")
+    .normalize("NFKD")
+    .replace(marks, "")
+    .replace(/[\P{ASCII}\\]/gu, (seen) => lookalikes.get(seen.toLowerCase()) ?? seen)
+    .replace(chineseStop, ".");
+
+function isOther([, scheme, host = "", port = ""]: RegExpExecArray, link: URL): boolean {
+  if (!scheme && capitalized.test(host)) return false;
+  // Chinese words stand right before an address, or are a part of it.
+  const readings = [host, host.replace(/^\p{Script=Han}+/u, "")].flatMap(
+    (reading) => URL.parse(`${scheme ?? link.protocol}//${reading}${port}`) ?? [],
+  );
+  return readings.length > 0 && !readings.some((told) => isSameSite(told, link));
+}
+
+function isSameSite(told: URL, { hostname, port }: URL): boolean {
+  if (told.port && told.port !== port) return false;
   const site = told.hostname.replace(/^www\./, "");
   return hostname === site || hostname.endsWith(`.${site}`) || (ownNames.has(site) && ownNames.has(hostname));
 }
