@@ -76,9 +76,10 @@ function startScrolling(): { update(): void; dispose(): void } {
   sizes.observe(el.conversationBody);
   sizes.observe(el.messageStream);
   // For the width of the messages. A container's unit says the same, but costs each frame of a long thread two more ms.
-  const widths = new ResizeObserver(() => {
-    const { offsetWidth, clientWidth, style } = el.conversationBody;
-    style.setProperty("--scrollbar-room", `${offsetWidth - clientWidth}px`);
+  // In parts of a pixel, as a zoomed page has it.
+  const widths = new ResizeObserver(([body]) => {
+    const room = body!.borderBoxSize[0]!.inlineSize - body!.contentBoxSize[0]!.inlineSize;
+    el.conversationBody.style.setProperty("--scrollbar-room", `${room}px`);
   });
   widths.observe(el.conversationBody);
   const dispose = () => {
