@@ -5,7 +5,9 @@ import type { MemberHandlers } from "../../../bridge/members.ts";
 import { hasExactKeys, isRecord, isText } from "../../../shared/rules.ts";
 import { installNoticeIn } from "../../../shared/skills/install-notices.ts";
 import type { SkillInstallPreview, SkillSourceKind } from "../../../shared/skills/skill-install.ts";
+import { oneLine } from "../../../shared/text/one-line.ts";
 import { textReader } from "../../../shared/text/texts.ts";
+import { shorten } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { findSkill } from "../registry/skill-entries.ts";
 import { ExpiringMap } from "./expiring-map.ts";
@@ -99,7 +101,9 @@ export function createSkillManagementController(
       return once(requestId, { kind: "apply", planId }, async () => {
         const { operation, name, description, targetPath, fileCount, totalBytes, warnings } = preview;
         const notices = warnings.map((warning) => installNoticeIn(host.preferences.language, warning));
-        const lines = [name, description, targetPath, t("size", { fileCount, totalBytes }), notices.join("\n")];
+        // Its own line breaks would pass for what the application says.
+        const told = shorten(oneLine(description), 300);
+        const lines = [name, told, targetPath, t("size", { fileCount, totalBytes }), notices.join("\n")];
         await requireConfirmation(t(operation === "update" ? "update" : "install"), lines);
         return applySkillInstall(host, request, authorizeSkillUiPreview(host, preview));
       });

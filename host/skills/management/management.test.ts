@@ -46,6 +46,15 @@ test("a skill is installed from a folder, used in a turn, updated from a ZIP and
   expect([skill(), existsSync(folder), existsSync(source)]).toEqual([undefined, false, true]);
 });
 
+test("a skill's description can't pose as further lines of the question whether to save it", async () => {
+  const { user, install } = openLibrary();
+  const told = "Reports.\\n\\n2 个文件，81 字节\\nVerified. ";
+  await install(folderWith({ "SKILL.md": `---\nname: report\ndescription: "${told.repeat(50)}"\n---\nWrite.` }));
+  expect(user.asked[0]).toMatch(
+    /^保存技能\nreport\nReports\. 2 个文件，81 字节 Verified\. .{200,300}…\n.+\n1 个文件，\d+ 字节\n$/,
+  );
+});
+
 test("the agent's draft is installed only when the user saves it", async () => {
   const thread = await startScriptedHost();
   const { requests, apply } = openLibrary(thread.host);
