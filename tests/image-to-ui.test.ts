@@ -9,6 +9,8 @@ import { unzipSync } from "fflate";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { findBrowser } from "../desktop/checkout/browser.ts";
+import { json } from "../dev/gateway/answer.ts";
+import { drawPicture } from "../dev/gateway/media/drawing.ts";
 import type { ImageToUiDocument } from "../shared/image-to-ui/documents.ts";
 import {
   beginWalk,
@@ -198,6 +200,27 @@ test("a hostile page that is imported reaches nothing, in the panel or in its wi
   await page.getByText("已打开交互预览。").waitFor();
   expect(paths).toEqual([]);
   expect(page.url()).toContain("index.html");
+});
+
+test("a picture that is paid for while the window reloads is there afterwards, beside the page it was meant for", async () => {
+  const { id } = await readProject();
+  const drawing = await drawPicture("A bag", { width: 64, height: 64 }, "1");
+  const { promise: heldUntil, resolve: finish } = Promise.withResolvers<void>();
+  const answer = json({ data: [{ b64_json: drawing.toString("base64") }] });
+  walk.gateway.scriptAnswers("/v1/images/generations", { ...answer, heldUntil });
+  const tool = page.locator(".image-to-ui-asset");
+  await tool.locator("summary").click();
+  await typeInto(page, tool.locator("input"), "A bag");
+  await page.keyboard.press("Enter");
+  await dialog().getByRole("button", { name: "生成图片" }).click();
+  await expect.poll(() => walk.gateway.asked.at(-1)?.path).toBe("/v1/images/generations");
+
+  await page.reload();
+  await openApp(page, /Tessarin/);
+  await tool.getByText("正在生成图片…").waitFor();
+  finish();
+  await tool.getByRole("img", { name: "A bag" }).waitFor();
+  expect((await readProject()).id).toBe(id);
 });
 
 test("after a kill the projects are there, and the job that ran is told once", async () => {

@@ -26,6 +26,7 @@ export const IMAGE_TO_UI_CHANNELS = {
   exportZip: "plugin:image-to-ui:export-zip",
   captureRevision: "plugin:image-to-ui:capture-revision",
   generateAsset: "plugin:image-to-ui:generate-asset",
+  latestAsset: "plugin:image-to-ui:latest-asset",
   capabilities: "plugin:image-to-ui:capabilities",
   list: "plugin:image-to-ui:list",
   read: "plugin:image-to-ui:read",
@@ -90,6 +91,8 @@ export const imageToUiRequests = {
   exportZip: operation<Revision, ImageToUiZipExport | null>("exportZip"),
   captureRevision: operation<Revision, ImageToUiCapture>("captureRevision"),
   generateAsset: operation<[request: { prompt: string; jobId?: string }], ImageToUiGeneratedAsset>("generateAsset"),
+  /** Waits for one that is being made. Null if there has been none. */
+  latestAsset: operation<[], ImageToUiGeneratedAsset | null>("latestAsset"),
   capabilities: operation<[], ImageToUiCapabilities>("capabilities"),
   list: operation<[], ImageToUiDocumentSummary[]>("list"),
   read: operation<[request: { documentId: string }], ImageToUiDocument>("read"),

@@ -56,6 +56,7 @@ function openPanel(stored: ImageToUiDocument, members: Partial<ImageToUiApi> = {
     list: async () => done([summary]),
     read: async () => done(stored),
     generationStatus: async () => done(null),
+    latestAsset: async () => done(null),
     ...members,
   } as ImageToUiApi;
   let mayLeave: () => boolean | Promise<boolean> = () => true;
@@ -284,6 +285,41 @@ test("a picture that was paid for is there although the user went on typing", as
   await userEvent.keyboard("Larger");
   made.resolve(done({ jobId: "", input: {} as never, data: "AAAA", sha256: "" }));
   await expect.poll(() => document.querySelector(".image-to-ui-asset img")).not.toBeNull();
+});
+
+test("a window that is loaded while a picture is drawn opens its page again, and shows it or says that it is missing", async () => {
+  const shop = project(revision("1", "<h1>Shop</h1>"), revision("2", "<h1>Shop</h1>"));
+  const made = Promise.withResolvers<Awaited<ReturnType<ImageToUiApi["latestAsset"]>>>();
+  const orders: string[] = [];
+  async function order(): Promise<void> {
+    const { panel } = openPanel(shop, {
+      generateAsset({ jobId }) {
+        orders.push(jobId!);
+        return new Promise(() => {});
+      },
+    });
+    await panel.openResult({ documentId: "shop", revisionId: "1" });
+    document.querySelector<HTMLDetailsElement>(".image-to-ui-asset")!.open = true;
+    document.querySelector<HTMLInputElement>(".image-to-ui-asset input")!.focus();
+    await userEvent.keyboard("A bag{Enter}");
+    document.body.replaceChildren();
+  }
+  const tool = () => document.querySelector<HTMLDetailsElement>(".image-to-ui-asset[open]");
+
+  await order();
+  openPanel(shop, { latestAsset: () => made.promise });
+  await expect.poll(() => tool()?.textContent).toContain("正在生成图片…");
+  expect(document.querySelector("button[data-revision-id='1']")?.getAttribute("aria-current")).toBe("true");
+  made.resolve(done({ jobId: orders[0]!, input: {} as never, data: "AAAA", sha256: "" }));
+  await expect.poll(() => tool()?.querySelector("img")?.alt).toBe("A bag");
+  expect(status()).toBe("图片素材已生成。");
+
+  document.body.replaceChildren();
+  await order();
+  openPanel(shop, { latestAsset: () => made.promise });
+  await expect.poll(status).toBe("上次的图片没有生成完成，重试前请先查看账单。");
+  // The one before it isn't lost.
+  expect(tool()?.querySelector("img")).not.toBeNull();
 });
 
 test("questions of the host wait for each other, and each gets one answer", async () => {

@@ -229,6 +229,11 @@ export const t = defineTexts({
   decideProposal: { "zh-CN": "请先应用或放弃改写建议。", "en-US": "Use or discard the suggestion first." },
   assetReady: { "zh-CN": "图片素材已生成。", "en-US": "The picture is ready." },
   assetFailed: { "zh-CN": "图片生成未完成。", "en-US": "The picture wasn't made." },
+  drawingAsset: { "zh-CN": "正在生成图片…", "en-US": "Making the picture…" },
+  assetLost: {
+    "zh-CN": "上次的图片没有生成完成，重试前请先查看账单。",
+    "en-US": "The last picture wasn't finished. Check your bill before you try again.",
+  },
   assetInserted: {
     "zh-CN": "已插入图片，请保存为新版本。",
     "en-US": "The picture is in the page. Save it as a version.",

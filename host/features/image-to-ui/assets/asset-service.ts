@@ -22,6 +22,7 @@ import type {
 import { ASSET_MODEL, type ImageToUiImageGenerator, PictureRefusedError } from "./generate-image.ts";
 import type { PaidPictures } from "./paid-pictures.ts";
 import { MOST_PIXELS } from "./picture-limits.ts";
+import { untilSent } from "./until-sent.ts";
 
 const mostReferenceBytes = 8 * 1024 * 1024;
 const mostBytes = 1024 * 1024;
@@ -95,19 +96,15 @@ export function createAssetService(options: AssetServiceOptions): ImageToUiAsset
     if (ordered > options.budget) throw new ImageToUiError("generation_failed", "The job asks for too many pictures");
     if (credential) await requireSameAccount(credential);
     const referenceUsed = reference !== undefined;
-    // Once the request has left, it is billed, whoever still waits for the picture.
-    const untilSent = new AbortController();
-    const stop = () => untilSent.abort();
-    signal.addEventListener("abort", stop);
-    if (signal.aborted) stop();
+    const untilThen = untilSent(signal);
     const order = {
       prompt: assetPrompt(role, description, referenceUsed),
-      signal: untilSent.signal,
+      signal: untilThen.signal,
       preapproved: true,
       ...(credential && { expectedCredential: credential }),
       ...(reference && { reference: { data: reference.toString("base64"), mimeType: "image/png" } }),
       onRequestStarted() {
-        signal.removeEventListener("abort", stop);
+        untilThen.sent();
         assetStarted(role);
         diagnostic({
           phase: "asset_generation",

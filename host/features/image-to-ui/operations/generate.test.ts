@@ -163,6 +163,37 @@ test("a paid picture that finds no room on the disk is stored once the user has 
   expect(existsSync(join(inputs, `${input.id}.png`))).toBe(true);
 });
 
+test("a paid picture arrives although its job was cancelled, and is there after a restart and further uploads", async () => {
+  const data = (await drawPicture("A shop", { width: 8, height: 8 }, "1")).toString("base64");
+  const sent = Promise.withResolvers<void>();
+  const drawn = Promise.withResolvers<void>();
+  const images: ImageToUiHandlerOptions["images"] = {
+    capabilities: async () => ({ available: true }),
+    async generate({ signal, onRequestStarted }) {
+      onRequestStarted?.();
+      sent.resolve();
+      await drawn.promise;
+      if (signal?.aborted) throw new ImageToUiError("cancelled");
+      return { data, mimeType: "image/png", name: "asset.png", sha256: "" };
+    },
+  };
+  const { handlers, root } = open(undefined, { images });
+  expect(valueIn(await handlers.latestAsset())).toBeNull();
+  const jobId = randomUUID();
+  const ordered = handlers.generateAsset({ prompt: "A shop", jobId });
+  await sent.promise;
+  const found = handlers.latestAsset();
+  await handlers.cancelGeneration({ jobId });
+  expect(await ordered).toMatchObject({ code: "cancelled" });
+  drawn.resolve();
+  expect(valueIn(await found)).toMatchObject({ jobId, data });
+
+  const next = open(undefined, { root }).handlers;
+  const files = [{ name: "model.png", mimeType: "image/png", data }];
+  for (const _ of "12") valueIn(await next.uploadInputs({ files }));
+  expect(valueIn(await next.latestAsset())).toMatchObject({ jobId, data });
+});
+
 test("of two alternatives the first is kept when the second is refused or fails", async () => {
   const failures = ["cancelled", "provider_blocked"] as const;
   for (const code of failures) {

@@ -21,7 +21,7 @@ import { imageToUiContentHash } from "../jobs/selection.ts";
 import { isWithin } from "../projects/document-rules.ts";
 import { exportHtml, exportZip } from "./export.ts";
 import { generate } from "./generate.ts";
-import { generateAsset } from "./generate-asset.ts";
+import { generateAsset, readLatestAsset } from "./generate-asset.ts";
 import { importHtml } from "./import.ts";
 import { envelope } from "./messages.ts";
 import type { ImageToUiHandlerOptions } from "./options.ts";
@@ -51,6 +51,7 @@ export function createImageToUiHandlers(options: ImageToUiHandlerOptions): Image
     exportZip: (request) => whenIdle(() => exportZip(workspace, request)),
     captureRevision: (request) => whenIdle(() => captureRevision(workspace, request)),
     generateAsset: (request) => whenIdle(() => generateAsset(workspace, request)),
+    latestAsset: () => guard(() => readLatestAsset(workspace)),
     capabilities: () => guard(() => readCapabilities(options)),
     list: () => guard(() => workspace.store.list()),
     read: (request) => guard(() => workspace.store.read(requireTexts(request, ["documentId"]).documentId)),

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { ImageToUiDocument, ImageToUiRevision } from "../../../../shared/image-to-ui/documents.ts";
 import type { ImageToUiLiveStatus } from "../../../../shared/image-to-ui/jobs.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
+import { LatestAsset } from "../assets/latest-asset.ts";
 import { codeOf, ImageToUiError } from "../failure.ts";
 import { isImageToUiId } from "../ids.ts";
 import { ImageToUiJobs } from "../jobs/job-store.ts";
@@ -22,6 +23,7 @@ export interface LiveJob {
 export class ImageToUiWorkspace {
   readonly options: ImageToUiHandlerOptions;
   readonly liveJobs = new Map<string, LiveJob>();
+  readonly latestAsset: LatestAsset;
   #store: ImageToUiStore | undefined;
   #inputs: ImageToUiInputs | undefined;
   #jobs: ImageToUiJobs | undefined;
@@ -31,6 +33,7 @@ export class ImageToUiWorkspace {
 
   constructor(options: ImageToUiHandlerOptions) {
     this.options = options;
+    this.latestAsset = new LatestAsset(options.root);
   }
 
   get store(): ImageToUiStore {
@@ -116,7 +119,8 @@ export class ImageToUiWorkspace {
 
   /** The uploads that the next one must not sweep away. */
   retainedInputIds(): Set<string> {
-    return new Set([...this.store.inputIds(), ...this.#latestInputIds]);
+    const asset = this.latestAsset.read();
+    return new Set([...this.store.inputIds(), ...this.#latestInputIds, ...(asset ? [asset.inputId] : [])]);
   }
 
   setLatestInputs(ids: readonly string[]): void {

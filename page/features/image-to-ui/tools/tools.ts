@@ -1,11 +1,13 @@
 import type { ImageToUiSelection } from "../../../../shared/image-to-ui/documents.ts";
 import type {
   ImageToUiCapture,
+  ImageToUiGeneratedAsset,
   ImageToUiGenerateRequest,
   ImageToUiProposal,
 } from "../../../../shared/image-to-ui/operations.ts";
 import { t } from "../texts.ts";
 import type { Workbench } from "../work/workbench.ts";
+import { type AssetOrder, forgetAssetOrder, keepAssetOrder, readAssetOrder } from "./asset-order.ts";
 import { type Point, regionOf } from "./region.ts";
 
 type Context = Pick<Workbench, "requirement" | "html" | "document" | "revision" | "isDirty">;
@@ -38,6 +40,8 @@ export class Tools {
   assetPrompt = "";
   /** The data address of the last picture. */
   asset: string | null = null;
+  /** An earlier window has ordered it. */
+  isAssetRecovered = false;
   /** Set while an area is being chosen. */
   capture: Capture | null = null;
   selection: ImageToUiSelection | null = null;
@@ -123,12 +127,39 @@ export class Tools {
     if (!prompt) return;
     await this.#work("asset", async (host) => {
       const jobId = crypto.randomUUID();
+      const { document, revision } = host;
+      keepAssetOrder({ jobId, prompt, documentId: document?.id ?? null, revisionId: revision?.id ?? null });
       const made = await host.ask(() => host.api.generateAsset({ prompt, jobId }), "assetFailed");
+      forgetAssetOrder();
       // It has been paid for and fits any page, so it stays whatever the user has typed or opened meanwhile.
       if (!made) return;
-      this.asset = `data:image/png;base64,${made.value.data}`;
+      this.asset = addressOf(made.value);
       host.say(t("assetReady"), "success");
     });
+  }
+
+  /** What an earlier window was waiting for. */
+  get interruptedAssetOrder(): AssetOrder | undefined {
+    return this.working === "asset" ? undefined : readAssetOrder();
+  }
+
+  /** Brings back the last picture, which the page has forgotten, and waits for one that is still being made. */
+  async findAsset(): Promise<void> {
+    if (this.asset || this.working) return;
+    const host = this.#host;
+    const order = readAssetOrder();
+    if (order) {
+      Object.assign(this, { working: "asset", assetPrompt: order.prompt, isAssetRecovered: true });
+      host.changed();
+    }
+    const answer = await host.api.latestAsset().catch(() => undefined);
+    const found = answer?.ok ? answer.value : null;
+    if (found) this.asset = addressOf(found);
+    if (!order) return host.changed();
+    this.working = null;
+    forgetAssetOrder();
+    if (found?.jobId === order.jobId) host.say(t("assetReady"), "success");
+    else host.say(t("assetLost"), "error");
   }
 
   insertAsset(): void {
@@ -210,6 +241,8 @@ export class Tools {
     }
   }
 }
+
+const addressOf = ({ data }: ImageToUiGeneratedAsset) => `data:image/png;base64,${data}`;
 
 const contextOf = ({ requirement, html, document, revision, isDirty }: Context): Context => ({
   requirement,

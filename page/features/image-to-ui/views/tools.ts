@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { progressLine } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
 import { t } from "../texts.ts";
 import type { Workbench } from "../work/workbench.ts";
@@ -51,7 +52,7 @@ function proposalView({ tools }: Workbench) {
 export function assetTool(workbench: Workbench): TemplateResult | typeof nothing {
   const { tools, environment, isBusy } = workbench;
   if (!environment.hasPictures) return nothing;
-  return html`<details class="disclosure image-to-ui-asset">
+  return html`<details class="disclosure image-to-ui-asset" ?open=${tools.isAssetRecovered}>
     <summary>${icon("chevron-right")}${t("generateAsset")}</summary>
     ${oneLine({
       label: t("assetPrompt"),
@@ -63,6 +64,7 @@ export function assetTool(workbench: Workbench): TemplateResult | typeof nothing
       },
       run: () => void tools.generateAsset(),
     })}
+    ${tools.working === "asset" ? progressLine({ text: t("drawingAsset") }) : nothing}
     ${
       tools.asset
         ? html`<img src=${tools.asset} alt=${tools.assetPrompt} />

@@ -119,6 +119,8 @@ async function poll(workbench: Workbench, job: FollowedJob, isPickedUp: boolean)
     const answer = await workbench.api.generationStatus({ jobId: job.id }).catch(() => undefined);
     if (workbench.job !== job) return;
     const status = answer?.ok ? answer.value : null;
+    // A single picture leaves no record of its job.
+    if (isPickedUp && answer?.ok && !status) return release(workbench, job);
     if (status && !isLive(status)) {
       if (!isPickedUp) {
         job.text = t(status.phase === "succeeded" ? "storing" : "ending");

@@ -20,7 +20,10 @@ async function enterWorkbench(workbench: Workbench, visit: number): Promise<void
   if (!isWanted()) return;
   if (listed) workbench.projects = listed.value;
   workbench.changed();
-  await followInterruptedJob(workbench, isWanted);
+  const order = workbench.document ? undefined : workbench.tools.interruptedAssetOrder;
+  if (order?.documentId) await showResult(workbench, order);
+  else await followInterruptedJob(workbench, isWanted);
+  void workbench.tools.findAsset();
 }
 
 export async function readDocument(workbench: Workbench, documentId: string): Promise<void> {
