@@ -231,6 +231,7 @@ test("a reply to all names on its card everybody who gets it", async () => {
   const content = "nobody@example.com".repeat(5000);
   const receivers = [
     { email: "boss@example.com" },
+    { email: "lei@example.com" },
     { userid: "woLiLei", name: "李雷", email: "lilei@example.com" },
     { userid: "woHan", name: "韩梅梅" },
   ];
@@ -240,7 +241,7 @@ test("a reply to all names on its card everybody who gets it", async () => {
   await read("mail.search", { keywords: ["报价"] });
   const reply = { last_mail_id: "ml-1", reply_all: true };
   const { card } = await write("mail.send", { subject: "s", content: "c", reply });
-  const others = "李雷（lilei@example.com）；韩梅梅；supplier@example.com；boss@example.com";
+  const others = "李雷（lilei@example.com）；韩梅梅；supplier@example.com；boss@example.com；lei@example.com";
   expect(card).toContain(`涉及对象：报价；${others}\n`);
   company.change({ mails: [] });
   await expect(write("mail.send", { subject: "s", content: "c", reply })).rejects.toThrow("WECOM_TARGET_NOT_VERIFIED");

@@ -113,11 +113,12 @@ async function repliedPeople(call: WecomCall, { reply }: Json): Promise<[id: str
   const { content: _, file_path: __, subject: ___, ...details } = mail;
   const colleagues = resourceReferences(details, "mail.get").filter(({ kind }) => kind === "person");
   const people = colleagues.map(({ id, label = "已选成员" }): [string, string] => [id, label]);
-  const named = people.join();
+  const isNamed = (address: string) =>
+    people.some(([id, name]) => [id, name].includes(address) || name.endsWith(`（${address}）`));
   const addresses = leavesOf(details).flatMap(([, value]) =>
-    isText(value) ? (value.match(/[^\s@,;<>]+@[^\s@,;<>]+/g) ?? []) : [],
+    isText(value) ? (value.match(/(?<![^\s@,;<>])[^\s@,;<>]+@[^\s@,;<>]+/g) ?? []) : [],
   );
-  return [...people, ...addresses.filter((one) => !named.includes(one)).map((one): [string, string] => [one, one])];
+  return [...people, ...addresses.filter((one) => !isNamed(one)).map((one): [string, string] => [one, one])];
 }
 
 function contentsOf(operation: string, staged: Json): Promise<string[]> {
