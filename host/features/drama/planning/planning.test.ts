@@ -12,6 +12,7 @@ import { buildDramaShotRevisionPrompt } from "../script/prompts.ts";
 import { buildDramaContinuityPrompt } from "./continuity-prompt.ts";
 import { localDramaContinuityIssues } from "./local-issues.ts";
 import { buildDramaEpisodePlanningPrompt } from "./planning-prompt.ts";
+import { readPlanningAnswer } from "./read-answer.ts";
 import { parseDramaEpisodePlan } from "./read-plan.ts";
 import { parseDramaContinuityReview } from "./read-review.ts";
 
@@ -97,6 +98,10 @@ test("words around a plan are no part of it, and null stands for what may be lef
   });
   await host.planPromptCorvantaDramaEpisode(inEpisode);
   expect(live().episodes[0]!.planningProposal).toMatchObject({ status: "pending", shots: [{ id: "new-1" }] });
+});
+
+test("an answer that ends in endless blanks is refused at once", () => {
+  expect(() => readPlanningAnswer(`{${"\n".repeat(200_000)}x`)).toThrow(SyntaxError);
 });
 
 test("a plan keeps the videos of shots that stay and asks to look at those that changed", async () => {

@@ -2,7 +2,7 @@
 export function readJsonAnswer(text: string): unknown {
   const bare = text
     .trim()
-    .replace(/^```(?:json)?\s*/i, "")
-    .replace(/\s*```$/, "");
+    .replace(/^```(?:json)?/i, "")
+    .replace(/```$/, "");
   return JSON.parse(bare);
 }

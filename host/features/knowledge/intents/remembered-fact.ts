@@ -4,8 +4,8 @@ import { contentDigest } from "../vault/vault-files.ts";
 import { composerNote, type KnowledgeWriteIntent, shortLine } from "./write-intent.ts";
 
 const rememberRequests = [
-  /^(?:remember|store|save|record)\s*(?:this|to\s+(?:my\s+)?(?:wiki|knowledge\s*base|library))?\s*[:：]\s*(.+)$/i,
-  /^(?:记住|记录|保存|写入)[到进]?(?:我的)?(?:知识库|资料库|wiki)?\s*[:：]\s*(.+)$/i,
+  /^(?:remember|store|save|record)(?:\s*(?:this|to\s+(?:my\s+)?(?:wiki|knowledge\s*base|library)))?\s*[:：]\s*(\S.*)$/i,
+  /^(?:记住|记录|保存|写入)[到进]?(?:我的)?(?:知识库|资料库|wiki)?\s*[:：]\s*(\S.*)$/i,
 ];
 
 // These also judge the articles that a model proposes, so they look for statements and not for mere topics.

@@ -21,6 +21,10 @@ test.each([" ", "上周的会议结论是什么", "记住", "记住：一\n二"]
   expect(intentOf(text)).toBeNull();
 });
 
+test("a long run of blanks is passed once", () => {
+  expect(intentOf(`save${"\t".repeat(100_000)}x`)).toBeNull();
+});
+
 test("two facts that begin alike get two articles, whose front matter reads back", () => {
   const [one, other] = ["a", "b"].map((end) => intentOf(`remember: Door: ${"x".repeat(40)}${end}`)!);
   expect(one!.articleId).not.toBe(other!.articleId);

@@ -65,7 +65,7 @@ export function buildHtmlStudioRuntimeBlock(): string {
 
 const earlierBlocks = [
   `${HTML_STUDIO_START_MARKER}.*?${HTML_STUDIO_END_MARKER}`,
-  ...["script", "style"].map((tag) => `<${tag}\\b[^>]*${HTML_STUDIO_RUNTIME_ATTR}[^>]*>.*?</${tag}>`),
+  ...["script", "style"].map((tag) => `<${tag}\\b[^<>]*${HTML_STUDIO_RUNTIME_ATTR}[^<>]*>.*?</${tag}>`),
 ].map((pattern) => new RegExp(`${pattern}\\s*`, "gis"));
 
 export function stripPreviousHtmlStudioInjection(html = ""): string {

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
-import { HTML_STUDIO_START_MARKER } from "./editor-block.ts";
+import { HTML_STUDIO_START_MARKER, injectHtmlStudioRuntime } from "./editor-block.ts";
 import { openEditableCopy } from "./open-copy.ts";
 import { serveHtmlStudioFile } from "./served-folder.ts";
 
@@ -148,6 +148,10 @@ test("an editable copy has one editor block, in the workspace that holds the pag
     opener: "none",
     openError: expect.stringContaining("; "),
   });
+});
+
+test("a page of unclosed scripts is prepared at once", () => {
+  expect(injectHtmlStudioRuntime("<script".repeat(100_000))).toContain(HTML_STUDIO_START_MARKER);
 });
 
 test("writes no session through a folder that the project brought as a link", { tags: "posix" }, async () => {
