@@ -64,12 +64,16 @@ test("leaves out two different texts for one place", () => {
   expect(changeSources(files, wanted)).toEqual({ unplaced: wanted[1] });
 });
 
-/** The build writes the page from the data, and refuses the word "broken". On "meanwhile" somebody edits the data. */
+/**
+ * The build empties its folder, writes the page from the data, and refuses the word "broken". On "meanwhile" somebody
+ * edits the data.
+ */
 const build = `const fs = require("fs"); const text = fs.readFileSync("src/data.js", "utf8")
+if (text.includes("idle")) process.exit(0)
+fs.rmSync("dist", { recursive: true, force: true })
 if (text.includes("broken")) { console.error("no such leaf"); process.exit(1) }
 if (text.includes("meanwhile")) { fs.writeFileSync("src/data.js", "Leaves of the user"); process.exit(1) }
-if (text.includes("idle")) process.exit(0)
-if (text.includes("slow")) { fs.rmSync("dist", { recursive: true }); fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
+if (text.includes("slow")) { fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
 else { fs.mkdirSync("dist", { recursive: true }); fs.writeFileSync("dist/index.html", text) }`;
 
 test("an edited page is built again from its changed source, which a failed or stopped build leaves as it was", async () => {
@@ -84,6 +88,7 @@ test("an edited page is built again from its changed source, which a failed or s
     "tea/.made/data.js": '"Leaves"',
     "tea/src/data.test.js": '"Leaves"',
     "tea/dist/index.html": "<h1>Leaves</h1>",
+    "tea/dist/about/index-edited.html": "Edited by hand",
     "plain/index.html": "<h1>Leaves</h1>",
   });
   const host = createTestHost();
@@ -111,6 +116,7 @@ test("an edited page is built again from its changed source, which a failed or s
   // At once: the application may be quitting.
   expect(source()).toContain('"Leaves"');
   await stopped;
+  expect(readFileSync(sourceHtmlPath, "utf8")).toBe("<h1>Leaves</h1>");
 
   const embedded = `data:image/png;base64,${"B".repeat(500)}`;
   writeFileSync(join(workspace, "tea/src/logo.js"), `"${embedded}"`);
@@ -127,6 +133,7 @@ test("an edited page is built again from its changed source, which a failed or s
   expect(readFileSync(join(workspace, "tea/src/logo.js"), "utf8")).toBe('"/images/picture-edited.png"');
   expect(readFileSync(sourceHtmlPath, "utf8")).toBe('<h1 title="/a-edited.png">"Buds"</h1>');
   expect(readFileSync(join(workspace, "tea/public/a-edited.png"))).toHaveLength(3);
+  expect(readFileSync(join(workspace, "tea/dist/about/index-edited.html"), "utf8")).toBe("Edited by hand");
 
   writeFileSync(join(workspace, "tea/src/data.js"), '"Leaves"');
   expect(await save("meanwhile")).toMatchObject({ status: "build-failed" });

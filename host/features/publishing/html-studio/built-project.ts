@@ -35,6 +35,7 @@ const sourceFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$|^src\/.*\.(?:mdx?|html)
 const testFile = /\.(?:test|spec|stories|d)\.\w+$/i;
 
 const inProject = ({ path }: HtmlStudioProject, pagePath: string) => relative(path, pagePath).replaceAll("\\", "/");
+const outputFolderOf = (project: HtmlStudioProject, pagePath: string) => inProject(project, pagePath).split("/")[0]!;
 
 /** Null for a page that no project has built, or can't build again. */
 export function projectOfPage(pagePath: string): HtmlStudioProject | null {
@@ -82,14 +83,19 @@ export async function changeProject(
       else writeFileAtomicSync(path, original, { isUsers: true });
     }
   }
-  /** Many builds begin by removing the last one, and a stopped one leaves it removed. */
+  /** The build may no longer write it. */
   const readPage = () => (existsSync(sourceHtmlPath) ? readFileSync(sourceHtmlPath) : null);
   try {
     const pageBefore = readPage();
     for (const [file, content] of written) await writeFileAtomic(pathOf(file), content, { isUsers: true });
     const build = await whilePublishing(host, "page", (signal) => {
       signal.addEventListener("abort", restore);
-      return runNodeProjectBuild(project.path, WRANGLER_DEPLOY_TIMEOUT_MS, signal);
+      return runNodeProjectBuild(
+        project.path,
+        pathOf(outputFolderOf(project, sourceHtmlPath)),
+        WRANGLER_DEPLOY_TIMEOUT_MS,
+        signal,
+      );
     });
     const page = readPage();
     const isNew = page !== null && !(pageBefore && page.equals(pageBefore));
@@ -105,7 +111,7 @@ export async function changeProject(
 
 /** Leaves out hidden folders, which hold what tools have made, and the one into which the page was built. */
 function ownFolders(project: HtmlStudioProject, pagePath: string): FolderTest {
-  const output = `${inProject(project, pagePath).split("/")[0]}/`;
+  const output = `${outputFolderOf(project, pagePath)}/`;
   return (folder) => folder !== output && !/(?:^|\/)\.[^/]*\/$/.test(folder);
 }
 

@@ -4,6 +4,7 @@ import { join, resolve } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { statsOf } from "../../../core/path-identity.ts";
 import { type CommandResult, runLocalCommand } from "../wrangler/run-command.ts";
+import { keepingLastBuild } from "./last-build.ts";
 
 const MAX_SETTINGS_BYTES = 4 * 1024 * 1024;
 const lockFiles = { pnpm: "pnpm-lock.yaml", yarn: "yarn.lock" };
@@ -72,8 +73,10 @@ export function buildScriptOf(project: string): string | null {
 export const buildCommandOf = (project: string): string | null =>
   buildScriptOf(project) ? `${packageManagerOf(project)} run build` : null;
 
+/** `output` is the folder that the build writes. */
 export async function runNodeProjectBuild(
   project: string,
+  output: string,
   timeoutMs: number,
   signal?: AbortSignal,
 ): Promise<CommandResult> {
@@ -81,7 +84,7 @@ export async function runNodeProjectBuild(
   const run = (...args: string[]) => runLocalCommand(manager, args, { cwd: project, timeoutMs, signal });
   const install = isFolder(join(project, "node_modules")) ? null : await run("install");
   if (install && install.code !== 0) return install;
-  const build = await run("run", "build");
+  const build = await keepingLastBuild(project, output, () => run("run", "build"));
   // The install's warnings would pass for the reason.
   if (build.code !== 0) return build;
   const both = (name: "command" | "stdout" | "stderr") => [install?.[name], build[name]].filter(Boolean);

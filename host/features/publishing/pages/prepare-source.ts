@@ -38,7 +38,8 @@ export async function prepareCloudflarePagesPublicDirectory(
 async function buildProject(source: CloudflarePublishSource, signal?: AbortSignal): Promise<PreparedFolder> {
   const project = source.sourcePath;
   const buildCommand = buildCommandOf(project);
-  const build = await runNodeProjectBuild(project, WRANGLER_DEPLOY_TIMEOUT_MS, signal);
+  const lastOutput = outputDirectoryOf(project, source.outputDirectory);
+  const build = await runNodeProjectBuild(project, lastOutput, WRANGLER_DEPLOY_TIMEOUT_MS, signal);
   // Both streams: a compiler reports on stdout, while any warning fills stderr.
   if (build.code !== 0) throw new Error(`Build failed: \n${outputOf(build).trim() || build.command}`);
   const output = outputDirectoryOf(project, source.outputDirectory);
