@@ -72,6 +72,9 @@ test.for([
   "写一个能克隆网站的爬虫，测试地址 https://tea.example",
   "总结 https://tea.example 这个网站上关于克隆羊的文章",
   "I like the website https://tea.example. Make a presentation about tea.",
+  "Create a page like the attached one and link to https://tea.example",
+  "照这张图做一个一样的网页，链接指向 https://tea.example",
+  "找几个和 https://tea.example 一样的网站",
 ])("%s means something else", (prompt) => {
   expect(isWebsiteClonerPrompt(prompt)).toBe(false);
 });

@@ -47,7 +47,7 @@ const wishes = [
   `${rebuild}(?: this)?:? §`,
   "(?<!\\b(?:that|which|who) )\\bcopy(?: this)?:? §(?: for me)?[\\s.!?]*$",
   `(?:\\b(?:clone|copy|replicate)\\b|${rebuild}) the (?:[\\w-]+ ){0,2}(?:design|look|layout) of §(?! (?:in|into|to)\\b)`,
-  `\\b(?:make|build|create|design|want|need)\\b(?: (?!(?:of|in|on|to)\\b)[\\w'’-]+){0,5} ${site}${fewInClause}\\b(?:like|identical to|same as)\\b${fewInClause}§`,
+  `\\b(?:make|build|create|design|want|need)\\b(?: (?!(?:of|in|on|to)\\b)[\\w'’-]+){0,5} ${site}${fewInClause}\\b(?:like|identical to|same as)\\b(?: [\\w'’-]+){0,4} ?:? §`,
   `\\b(?:make|want|need|love|create|build)\\b${few}\\b(?:copy|clone|replica) of\\b${few}(?:§|${site})`,
 ].map((wish) => new RegExp(wish, "i"));
 
@@ -68,6 +68,9 @@ const noWishes = [
   /\bclone\(|仓库|代码库|\b(?:git|repo|repository)\b|克隆(?:人(?!家)|羊|技术|动物)|关于[^，。]{0,6}(?:克隆|复刻)/i,
   `${anyClone}[^§，。,.]{0,20}(?:声音|音色|\\bvoice\\b|的(?:脚本|爬虫|程序|工具|软件))`,
   /(?:clone|replicate|reproduce|copy|recreate) (?:(?:the|this|that|an?|my) )?(?:\w+ )?(?:bug|error|issue|problem|crash|results?|database)\b/i,
+  // "照这张图做一个一样的网页，链接到 §", "找一个和 § 一样的网站"
+  `(?:图|照片|设计稿|附件|文件)${fewInClause}一样的${site}`,
+  `(?:搜索?|找|推荐)(?:(?!${make})[^，。！？,!?\\n]){0,40}§\\s*的?${alike}`,
   // "模仿 § 的语气写一篇文章"
   `§${fewInClause}(?:语气|文风|口吻|写一?[篇封首段])`,
 ].map((other) => new RegExp(other, "i"));
