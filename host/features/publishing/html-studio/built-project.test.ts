@@ -2,7 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
-import { changeSources } from "./source-text.ts";
+import { changeSources, showsChanges } from "./source-text.ts";
 
 const change = (from: string, to: string, position = 0, count = 1, isTitle = false) => ({
   from,
@@ -22,6 +22,9 @@ const files = new Map([
   ["src/data.ts", data],
   ["src/Menu.tsx", '<i className="hero" id={"hero"}>{data["hero"]}{{ "hero": 1 }}</i>'],
   ["src/Card.tsx", '<Card label="Green" />'],
+  ["src/Tabs.tsx", 'const tabs = ["Hot"]; if (tab === "Hot" || tab === "Cold") open()'],
+  ["src/Foot.astro", "<p>&copy; 2026 &ldquo;Caf&#xE9;&rdquo;</p>"],
+  ["src/about.md", "---\ntitle: 'About us'\n---\n"],
   ["src/Hero.tsx", "<p>\n  Slow\n  fire &amp; leaves\n</p><b>{count} cups</b>"],
 ]);
 
@@ -47,21 +50,32 @@ test.each([
     "<p>\n  &#123;Fast&#125; &#60;fire&#62;\n</p>",
   ],
   ["an attribute", change("Green", 'Buy "now" \\'), "src/Card.tsx", '<Card label="Buy &#34;now&#34; &#92;" />'],
+  ["named signs", change("© 2026 “Café”", "2027"), "src/Foot.astro", "<p>2027</p>"],
+  ["front matter", change("About us", "It's\tus"), "src/about.md", "title: 'It''s us'"],
   ["text beside a value", change("cups", "pots"), "src/Hero.tsx", "{count} pots</b>"],
 ])("finds %s in the source", (_name, wanted, file, text) => {
   expect(changeSources(files, [wanted]).changed?.get(file)).toContain(text);
 });
 
-test.each([change("Gone", "x"), change("More", "x", 0, 3), change("x", "y"), change("hero", "y")])(
-  "leaves out what has no certain place: $from",
-  (wanted) => {
-    expect(changeSources(files, [change("Order", "Buy"), wanted])).toEqual({ unplaced: wanted });
-  },
-);
+test.each([
+  change("Gone", "x"),
+  change("More", "x", 0, 3),
+  change("x", "y"),
+  change("hero", "y"),
+  change("Hot", "y"),
+  change("Cold", "y"),
+])("leaves out what has no certain place: $from", (wanted) => {
+  expect(changeSources(files, [change("Order", "Buy"), wanted])).toEqual({ unplaced: wanted });
+});
 
 test("leaves out two different texts for one place", () => {
   const wanted = [change("Order", "Buy", 0, 2), change("Order", "Get", 1, 2)];
   expect(changeSources(files, wanted)).toEqual({ unplaced: wanted[1] });
+});
+
+test("a change shows in the page's texts, whatever signs the build has set", () => {
+  const shows = (to: string) => showsChanges('<b title="Order">It&rsquo;s<!-- --> hot</b>', [change("x", to)]);
+  expect([shows("It's hot"), shows("Order")]).toEqual([true, false]);
 });
 
 /**

@@ -14,7 +14,7 @@ import { whilePublishing } from "../runs.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { foldersAround } from "./served-folder.ts";
 import { placePicture } from "./source-picture.ts";
-import { changeSources, type SourceFiles } from "./source-text.ts";
+import { changeSources, type SourceFiles, showsChanges } from "./source-text.ts";
 
 const mostSourceBytes = 2 * 1024 * 1024;
 const mostSourceFiles = 2_000;
@@ -98,7 +98,7 @@ export async function changeProject(
       );
     });
     const page = readPage();
-    const isNew = page !== null && !(pageBefore && page.equals(pageBefore));
+    const isNew = page !== null && !(pageBefore && page.equals(pageBefore)) && showsChanges(page.toString(), texts);
     if (build.code === 0 && isNew) return { status: "built", changedFiles: [...changed.keys()] };
     restore();
     if (build.code === 0) return { status: "page-unchanged" };

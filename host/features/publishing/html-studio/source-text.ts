@@ -1,4 +1,5 @@
 // Finds a text of a built page in the code that it was built from, and writes another in its place.
+import { decodeHTML, encodeHTML } from "entities";
 import type { SourceChange } from "../../../../shared/publishing/source-changes.ts";
 
 /** Relative paths with their texts. */
@@ -13,30 +14,28 @@ interface Place {
   end: number;
   /** The quotation mark of the string that it is, or null in markup. */
   quote: string | null;
+  /** The code compares something with it, and would look for the old text in vain. */
+  isCompared?: boolean;
 }
 
 const longestText = 20_000;
 
-const namedSigns = new Map([
-  ["&", "amp"],
-  ["<", "lt"],
-  [">", "gt"],
-  ['"', "quot"],
-  ["'", "apos"],
-  ["\u00a0", "nbsp"],
-]);
+const anyCase = (hex: string) => hex.replace(/[a-f]/g, (digit) => `[${digit}${digit.toUpperCase()}]`);
 
 /** As code may write it: escaped for a string or for markup, and broken over lines. */
 function spellingsOf(text: string): RegExp {
   const signs = Array.from(text.replace(/[ \t\r\n]+/g, " "), (sign) => {
     if (sign === " ") return String.raw`\s+`;
     const code = sign.codePointAt(0)!;
+    const hex = code.toString(16);
     const spelled = [
       String.raw`\\?${RegExp.escape(sign)}`,
       `&#0*${code};`,
-      `&#x0*${code.toString(16)};`,
-      ...(namedSigns.has(sign) ? [`&${namedSigns.get(sign)};`] : []),
-      ...(code > 126 && code < 0x10000 ? [String.raw`\\u${code.toString(16).padStart(4, "0")}`] : []),
+      `&#x0*${anyCase(hex)};`,
+      // Such as "&copy;"
+      encodeHTML(sign),
+      ...(sign === "…" ? ["&hellip;"] : []),
+      ...(code > 126 && code < 0x10000 ? [String.raw`\\u${anyCase(hex.padStart(4, "0"))}`] : []),
     ];
     return /[\p{L}\p{N}]/u.test(sign) && code < 127 ? sign : `(?:${spelled.join("|")})`;
   });
@@ -46,6 +45,9 @@ function spellingsOf(text: string): RegExp {
 /** What stands before a string that names something in the code, such as a module, a class or a member. */
 const beforeName =
   /(?:\b(?:from|import|require)\s*\(?\s*|\b(?:class|className|id|key|type|rel|role)\s*[=:]\s*\{?\s*|[\w)\]]\[)$/;
+
+const beforeCompared = /(?:[=!]=|\bcase)\s*$/;
+const afterCompared = /^.\s*[=!]=/;
 
 /** Between a tag's name and a value of it: `label="Order"`, but not `const label="Order"`. */
 const beforeAttribute = /(?<!\b(?:const|let|var))\s[\w:@-]+=$/;
@@ -65,7 +67,8 @@ function placesOf(text: string, files: SourceFiles, isAddress = false): Place[] 
       const isName = beforeName.test(lead) || (/[{,]\s*$/.test(lead) && /^.\s*:/.test(after));
       if (isName && !isAddress) return [];
       const isAttribute = opening !== "`" && beforeAttribute.test(lead) && !/\.[cm]?ts$/.test(file);
-      return { file, start, end, quote: isAttribute ? null : opening };
+      const isCompared = beforeCompared.test(lead) || afterCompared.test(after);
+      return { file, start, end, quote: isAttribute ? null : opening, isCompared };
     }),
   );
 }
@@ -76,16 +79,19 @@ function placesOf(text: string, files: SourceFiles, isAddress = false): Place[] 
  */
 function placesToChange({ from, position, count, isTitle, isAddress }: PlacedChange, files: SourceFiles): Place[] {
   const places = placesOf(from, files, isAddress);
+  if (places.some(({ isCompared }) => isCompared)) return [];
   // The site's name stays one name.
   if (places.length === 1 || isTitle) return places;
   const isInOrder = places.length === count && new Set(places.map(({ file }) => file)).size === 1;
   return isInOrder ? places.slice(position, position + 1) : [];
 }
 
-function written(typed: string, quote: string | null): string {
-  const text = typed.replace(/[\r\n]+/g, " ");
+function written(typed: string, { file, quote }: Place): string {
+  const text = typed.replace(/\p{Cc}+/gu, " ");
   // The markup may itself stand in a string, which no text may end.
   if (!quote) return text.replace(/[&<>{}"'`\\]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+  // The front matter of a Markdown file
+  if (quote === "'" && /\.mdx?$/i.test(file)) return text.replaceAll("'", "''");
   return text.replace(quote === "`" ? /[\\`$]/g : new RegExp(`[\\\\${quote}]`, "g"), String.raw`\$&`);
 }
 
@@ -100,7 +106,7 @@ export function changeSources(
     if (places.length === 0) return { unplaced: change };
     for (const place of places) {
       const key = `${place.start} ${place.file}`;
-      const text = written(change.to, place.quote);
+      const text = written(change.to, place);
       // What stands once in the source can't read differently in two places of the page.
       if ((edits.get(key)?.text ?? text) !== text) return { unplaced: change };
       edits.set(key, { ...place, text });
@@ -113,4 +119,12 @@ export function changeSources(
     changed.set(file, source.slice(0, start) + text + source.slice(end));
   }
   return { changed };
+}
+
+const lettersOf = (text: string) => text.normalize().replace(/[^\p{L}\p{N}]+/gu, "");
+
+/** True if the page that was built now has the new texts, in whatever signs the build has set them. */
+export function showsChanges(html: string, changes: readonly SourceChange[]): boolean {
+  const page = lettersOf(decodeHTML(html.replace(/<[^<>]*>/g, " ")));
+  return changes.every(({ to }) => page.includes(lettersOf(to)));
 }
