@@ -59,6 +59,7 @@ export async function startStandInCloudflare(folder: string) {
         : refusal(400, 5007, "No such model."),
     // A site gets an origin of its own, so that its addresses from the root work.
     async "GET /practice/([^/]+)(.*)"(_, _body, host = "", path = "") {
+      if (!sites.has(host)) return refusal(404, 7000, "Nothing was published there.");
       if (!siteOrigins.has(host)) siteOrigins.set(host, listen(serveSite(host)));
       return Response.redirect(`${await siteOrigins.get(host)}${path}`);
     },

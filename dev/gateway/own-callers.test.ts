@@ -46,6 +46,7 @@ test.each<[string, number, Record<string, string>]>([
   ["a page of its own", 200, { origin: "own" }],
   ["the application's window", 200, { origin: "https://corvanta-app.corvanta.localhost" }],
   ["a web page", 403, { origin: "https://example.org" }],
+  ["a page of another local server", 403, { origin: "http://corvanta-app.corvanta.localhost:8080" }],
   ["a sandboxed page", 403, { origin: "null" }],
   ["a page whose name leads to loopback", 403, { host: "example.org" }],
 ])("a practice service answers %s with %d", async (_, status, headers) => {

@@ -5,7 +5,8 @@ const domain = "corvanta.localhost";
 
 export const schemeOrigin = (scheme: string) => `https://${scheme}.${domain}`;
 
-export const isServedAddress = (address: URL) => address.hostname.endsWith(`.${domain}`);
+/** A local server of somebody else's may answer under the same names, but has a port or no https. */
+export const isServedAddress = ({ protocol, host }: URL) => protocol === "https:" && host.endsWith(`.${domain}`);
 
 /** "corvanta-media://video/a" → the https address under which the browser asks for it. */
 export function servedAddress(own: string): string {
