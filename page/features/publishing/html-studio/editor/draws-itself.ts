@@ -4,6 +4,7 @@ import { attributeOf, elementsOf, type SourceElement, type SourceTree, textOf } 
 const mostScripts = 80;
 const mostScriptBytes = 8 * 1024 * 1024;
 const mostCompared = 40;
+const mostLetters = 200;
 
 /**
  * Many frameworks send a page's texts twice: as the document, and in the scripts that draw it again in the browser. Those
@@ -16,7 +17,7 @@ export async function drawsItself(
 ): Promise<boolean> {
   // Without punctuation, which a script may escape.
   const words = texts.flatMap(({ text }) => text.match(/[\p{L}\p{N}]+(?: [\p{L}\p{N}]+)*/gu) ?? []);
-  const compared = [...new Set(words)]
+  const compared = [...new Set(words.map((run) => run.slice(0, mostLetters)))]
     .filter((run) => run.length >= 3)
     .sort((left, right) => right.length - left.length)
     .slice(0, mostCompared);
@@ -26,7 +27,7 @@ export async function drawsItself(
   const codes = await Promise.all(scripts.map((script) => codeOf(script, localAddress)));
   const code = codes
     .join("\n")
-    .replace(/\\+u([\da-f]{4})/gi, (_, digits: string) => String.fromCharCode(Number.parseInt(digits, 16)));
+    .replace(/(?<!\\)\\+u([\da-f]{4})/gi, (_, digits: string) => String.fromCharCode(Number.parseInt(digits, 16)));
   return compared.filter((run) => code.includes(run)).length >= compared.length / 2;
 }
 

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { readStudioPage } from "./preview-document.ts";
 
 const site = "studio://1/";
@@ -27,7 +27,16 @@ test.each([
 
 test("a page's relative addresses start from its own folder in the site, or from its own base", () => {
   const baseOf = (source: string) =>
-    /<base href="(.*?)"/.exec(readStudioPage(source, site, "我们/a").htmlStudioEditablePreviewDocument(""))?.[1];
-  expect(baseOf("<p>")).toBe(`${site}%E6%88%91%E4%BB%AC/a/`);
+    /<base href="(.*?)"/.exec(readStudioPage(source, site, "我们/C#").htmlStudioEditablePreviewDocument(""))?.[1];
+  expect(baseOf("<p>")).toBe(`${site}%E6%88%91%E4%BB%AC/C%23/`);
   expect(baseOf('<base href="/en/">')).toBe(`${site}en/`);
+});
+
+test("of a page's scripts only the site's own are asked for, and a long run of signs in one costs no time", async () => {
+  const fetching = vi.spyOn(globalThis, "fetch").mockImplementation(async () => new Response("\\".repeat(1_000_000)));
+  onTestFinished(() => fetching.mockRestore());
+  const addresses = ["/own.js", " http://127.0.0.1:9/a.js", "\\\\127.0.0.1:9\\a.js", "h\nttp://127.0.0.1:9/a.js"];
+  const scripts = addresses.map((address) => `<script src="${address}"></script>`).join("");
+  expect(await readStudioPage(`<p>Hello</p>${scripts}`, "https://studio.example/1/", "").drawsItself()).toBe(false);
+  expect(fetching.mock.calls).toEqual([["https://studio.example/1/own.js"]]);
 });

@@ -45,7 +45,7 @@ export function readStudioPage(source: string, site: string, folder: string): St
   const { numbered, marks } = numberSource(source, tree);
   const title = elements.find(({ tagName }) => tagName === "title");
   const ownBase = elements.map((element) => element.tagName === "base" && attributeOf(element, "href")).find(Boolean);
-  const ownFolder = folder ? `${site}${encodeURI(folder)}/` : site;
+  const ownFolder = folder ? `${site}${folder.split("/").map(encodeURIComponent).join("/")}/` : site;
   const base = URL.parse(inSite(ownBase || "", site), ownFolder)?.href ?? ownFolder;
 
   function htmlStudioEditablePreviewDocument(token: string): string {
@@ -66,9 +66,11 @@ export function readStudioPage(source: string, site: string, folder: string): St
     numbered,
     title: title ? textOf(title) : "",
     drawsItself: () =>
-      drawsItself(tree, numbered.texts, (address) =>
-        isElsewhere(address) ? null : (URL.parse(inSite(address, site), base)?.href ?? null),
-      ),
+      drawsItself(tree, numbered.texts, (address) => {
+        const local = URL.parse(inSite(address, site), base)?.href;
+        // The page may not choose what the application asks for.
+        return local?.startsWith(site) ? local : null;
+      }),
     htmlStudioEditablePreviewDocument,
   };
 }
