@@ -119,9 +119,11 @@ test("a command comes with what the model says of it, and the host's own first s
   const note = () => root.querySelector(".permission-operation + .permission-note")?.textContent;
   show({ approval: commandApproval({ commandId: "tool-run-command-1", providerContinuation }) });
   expect(note()).toBe("助手的说明：Runs⟨U+000A⟩the tests");
-  call.input.description = "npm test";
-  show({ approval: commandApproval({ commandId: "tool-run-command-2", providerContinuation }) });
-  expect(note()).toBeUndefined();
+  for (const [index, nothingNew] of ["npm test", " "].entries()) {
+    call.input.description = nothingNew;
+    show({ approval: commandApproval({ commandId: `tool-run-command-2${index}`, providerContinuation }) });
+    expect(note()).toBeUndefined();
+  }
   show({ approval: commandApproval({ commandId: "dependency-install-1", providerContinuation }) });
   expect(note()).toBeUndefined();
 });

@@ -37,8 +37,8 @@ export function statedPurpose(approval: ApprovalRequest): string {
   }
   const [call] = approval.commandId?.startsWith("tool-run-command") ? approvedCalls(approval) : [];
   const { command, description } = call?.input ?? {};
-  if (typeof description !== "string" || description === command) return "";
-  return t("purpose", { purpose: shortened(visibleName(description.trim())) });
+  const purpose = typeof description === "string" ? description.trim() : "";
+  return purpose === "" || purpose === command ? "" : t("purpose", { purpose: shortened(visibleName(purpose)) });
 }
 
 const shortened = (text: string) => (text.length > longestPurpose ? `${text.slice(0, longestPurpose)}…` : text);
