@@ -184,9 +184,15 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
   },
 };
 
+/** A text may be foreign, such as a file's name, and "constructor" is one too. */
+function fixedText(text: string): string | undefined {
+  const fixed = translations[currentLanguage()];
+  return Object.hasOwn(fixed, text) ? fixed[text] : undefined;
+}
+
 /** A fixed text in the user's language; any other text as it is. */
 export const translated = (text: string): string =>
-  translations[currentLanguage()][text] ??
+  fixedText(text) ??
   (currentLanguage() === "en-US" ? wecomSentenceInEnglish(text) || text : outcomeInChinese(installInChinese(text)));
 
 const installable: Readonly<Record<string, string>> = { Python: "Python 依赖", Node: "Node 依赖", runtime: "运行环境" };
@@ -207,7 +213,7 @@ const outcomes: readonly [pattern: RegExp, told: string][] = [
 function outcomeInChinese(text: string): string {
   for (const [pattern, told] of outcomes) {
     const label = pattern.exec(text)?.[1];
-    if (label) return `${translated(label)}${text.replace(pattern, told)}`;
+    if (label) return `${fixedText(label) ?? label}${text.replace(pattern, told)}`;
   }
   return text;
 }

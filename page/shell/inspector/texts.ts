@@ -159,29 +159,31 @@ export const t = defineTexts({
   noVerificationSummary: { "zh-CN": "还没有验证", "en-US": "Nothing verified yet" },
 });
 
-const chineseWords: Readonly<Record<string, string>> = {
-  running: "运行中",
-  completed: "已完成",
-  failed: "失败",
-  timeout: "超时",
-  pending: "待处理",
-  approved: "已批准",
-  rejected: "已拒绝",
-  passed: "已通过",
-  done: "已完成",
-  active: "进行中",
-  next: "下一步",
-  planned: "计划中",
-  queued: "排队中",
-  primary: "主要",
-  related: "相关",
-  changed: "已改动",
-  command: "命令",
-  commit: "提交",
-  file_access: "文件访问",
-};
+const chineseWords = new Map(
+  Object.entries({
+    running: "运行中",
+    completed: "已完成",
+    failed: "失败",
+    timeout: "超时",
+    pending: "待处理",
+    approved: "已批准",
+    rejected: "已拒绝",
+    passed: "已通过",
+    done: "已完成",
+    active: "进行中",
+    next: "下一步",
+    planned: "计划中",
+    queued: "排队中",
+    primary: "主要",
+    related: "相关",
+    changed: "已改动",
+    command: "命令",
+    commit: "提交",
+    file_access: "文件访问",
+  }),
+);
 
 /** A status, decision or category of a record; English shows the record's own word. */
-export const statusWord = (word: string): string => (currentLanguage() === "zh-CN" && chineseWords[word]) || word;
+export const statusWord = (word: string): string => (currentLanguage() === "zh-CN" && chineseWords.get(word)) || word;
 
 export const localTime = (time: string): string => new Date(time).toLocaleString(currentLanguage());

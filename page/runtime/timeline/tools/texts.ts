@@ -79,19 +79,21 @@ export const actionVerbs: ActionTexts<readonly [active: string, done: string, ot
 };
 
 /** The host names these actions in Chinese. */
-const actionsInEnglish: Readonly<Record<string, string>> = {
-  复制文件: "Copy file",
-  移动文件: "Move file",
-  重命名文件: "Rename file",
-  复制目录: "Copy folder",
-  移动目录: "Move folder",
-  渲染视频: "Render video",
-  保存记忆: "Save a memory",
-  读取技能: "Read skill",
-  已准备技能草稿: "Skill draft ready",
-  压缩上下文: "Compact the context",
-  下载论文资源: "Download the paper's resources",
-};
+const actionsInEnglish = new Map(
+  Object.entries({
+    复制文件: "Copy file",
+    移动文件: "Move file",
+    重命名文件: "Rename file",
+    复制目录: "Copy folder",
+    移动目录: "Move folder",
+    渲染视频: "Render video",
+    保存记忆: "Save a memory",
+    读取技能: "Read skill",
+    已准备技能草稿: "Skill draft ready",
+    压缩上下文: "Compact the context",
+    下载论文资源: "Download the paper's resources",
+  }),
+);
 
 const progressInEnglish: readonly [chinese: RegExp, english: string][] = [
   [/^正在执行 ([\w-]+)$/, "Running $1"],
@@ -103,7 +105,7 @@ const progressInEnglish: readonly [chinese: RegExp, english: string][] = [
 
 /** What the host says of an action, for an English page; words that it doesn't know stay as they are. */
 export function actionInEnglish(text: string): string {
-  const known = actionsInEnglish[text] ?? wecomSentenceInEnglish(text);
+  const known = actionsInEnglish.get(text) ?? wecomSentenceInEnglish(text);
   return known ?? progressInEnglish.reduce((told, [chinese, english]) => told.replace(chinese, english), text);
 }
 
