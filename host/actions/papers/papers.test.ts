@@ -54,6 +54,11 @@ test.each([
   expect(extractPaperResourceCandidatesFromText(text)).toMatchObject([{ url }]);
 });
 
+test.each(["\n", ".", "\n "])("a paper with an endless run of %j behind an address is read at once", (mark) => {
+  const url = "https://zenodo.org/record/1234";
+  expect(extractPaperResourceCandidatesFromText(`${url}${mark.repeat(100_000)} (`)).toMatchObject([{ url }]);
+});
+
 test("searches follow what the paper names, and a hit is strong only when the paper backs it", () => {
   expect(derivePaperResourceSearchQueries("", "dataset: ImageNet-1K")).toEqual(["ImageNet-1K github repository"]);
   expect(derivePaperResourceSearchQueries("", "Abstract of it\nTides at Night")).toEqual([

@@ -20,7 +20,7 @@ const WRAPPED_URL = new RegExp(
 );
 /** Addresses of data also break elsewhere. What follows then looks like a part of one, and not like a word. */
 const SPLIT_DATA_URL = new RegExp(
-  String.raw`(${hostPattern(MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}[^\s"'<>]*)\s*\n\s*(?!https?:)([\w.~-]*[/?=&%#_][\w.~:/?#[\]@!$&'()*+,;=%-]*)`,
+  String.raw`(${hostPattern(MODEL_HUB, ...DATA_HOSTS, `${PAPER_INDEX}.com`)}[^\s"'<>]*)[^\S\n]*\n\s*(?!https?:)([\w.~-]*[/?=&%#_][\w.~:/?#[\]@!$&'()*+,;=%-]*)`,
   "gi",
 );
 /** What some papers set as the hyphen at the end of a line. */
@@ -48,7 +48,8 @@ export function normalizePaperResourceScanText(text: string): string {
 /** Takes off the marks of the sentence in which the address stands. */
 export function normalizePaperResourceUrl(match: string): string {
   const url = match.trim().replace(/[，。；：、）】》].*/, "");
-  return url.replace(url.includes("(") ? /[.,;:!?\]}]+$/ : /[.,;:!?)\]}]+$/, "");
+  // With a look back, a long run of marks within the address is read once, and not again from each of them.
+  return url.replace(url.includes("(") ? /(?<![.,;:!?\]}])[.,;:!?\]}]+$/ : /(?<![.,;:!?)\]}])[.,;:!?)\]}]+$/, "");
 }
 
 export function normalizeGithubRepoUrl(url: string): string | null {

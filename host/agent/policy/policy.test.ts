@@ -165,6 +165,11 @@ describe("transfers", () => {
   ])("%s grants %s: %s", (prompt, path, grant) => {
     expect(windowsDriveNaturalGrant(prompt, path)).toBe(grant);
   });
+
+  test("a pasted table with a drive and hundreds of blanks behind it is read at once", () => {
+    expect(windowsDriveNaturalGrant(`D盘${" ".repeat(1_000)}100 GB`, "E:\\")).toBe(null);
+    expect(windowsDriveNaturalGrant(`D盘${" ".repeat(1_000)}100 GB`, "D:\\")).toBe("drive_root");
+  });
 });
 
 test.each([

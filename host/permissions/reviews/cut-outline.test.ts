@@ -19,3 +19,26 @@ test.each([
   ["with the next line behind an introduction", "The rest:\n\n3. Black", "# Tea\n2. Gre\n3. Black"],
   ["with the next line", "3. Black", "# Tea\n2. Gre\n3. Black"],
 ])("an outline goes on %s", (_, rest, whole) => expect(withRest("# Tea\n2. Gre", rest)).toBe(whole));
+
+const slides = ["# Tea", "## Slide 1: Green", "**Layout:** picture", "- Taste", "## Slide 2: Black", "- Colour"];
+const third = ["## Slide 3: White", "**Layout:** picture", "- Leaves"];
+
+test.each([
+  ["in the next slide, which has lines of earlier ones", third, [...slides, ...third]],
+  ["behind a rule", ["---", ...third], [...slides, "---", ...third]],
+  ["in the slide itself", third.slice(1), [...slides, ...third.slice(1)]],
+  ["behind the title once more", ["# Tea", ...third], [...slides, ...third]],
+  [
+    "with the last slide in other words",
+    ["## Slide 2: Black", "- Red", ...third],
+    [...slides.slice(0, 5), "- Red", ...third],
+  ],
+  ["anew", ["# Tea", "## Slide 1: Green tea", ...third], ["# Tea", "## Slide 1: Green tea", ...third]],
+])("no slide is lost when a deck's outline goes on %s", (_, rest, whole) =>
+  expect(withRest(slides.join("\n"), rest.join("\n"))).toBe(whole.join("\n")),
+);
+
+test("a table goes on under its head", () => {
+  const head = "| Slide | Title |\n|---|---|\n";
+  expect(withRest(`${head}| 1 | Green |`, `${head}| 2 | Black |`)).toBe(`${head}| 1 | Green |\n| 2 | Black |`);
+});

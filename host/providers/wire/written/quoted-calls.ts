@@ -7,8 +7,16 @@ import type { WrittenCall } from "./written-calls.ts";
 export function isQuoted(markup: string, told: readonly string[]): boolean {
   // Quotes differ in their blanks, escapes and quotation marks, and in how they end.
   const plain = (text: string) => text.replace(/[\s\\"'“”‘’>]+/g, "");
-  const quote = plain(markup.replace(/(?:<[^<>]*>|`+|\s+)+$/, ""));
+  const quote = plain(withoutClosing(markup));
   return quote !== "" && told.some((text) => plain(text).includes(quote));
+}
+
+/** Without the tags and marks at its end. */
+function withoutClosing(markup: string): string {
+  // The split puts those at the odd places.
+  const parts = markup.split(/(<[^<>]*>|[`\s]+)/);
+  const last = parts.findLastIndex((part, place) => place % 2 === 0 && part !== "");
+  return parts.slice(0, last + 1).join("");
 }
 
 /** How much of a call's words must stand beside its name in another call for it to be that call, retold. */

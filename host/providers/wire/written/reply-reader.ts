@@ -66,8 +66,10 @@ export class ReplyReader {
   }
 
   /** Reads until thinking or a call begins or thinking ends, and returns what follows there. */
-  #readToTurn(piece: string, isLast: boolean): string {
+  #readToTurn(arrived: string, isLast: boolean): string {
     const isBeginning = this.#mode === "text" && !this.text;
+    // Some models begin with blank lines without end.
+    const piece = isBeginning ? arrived.trimStart() : arrived;
     if (isBeginning && jsonCall.test(piece)) this.#mode = "calls";
     const doubtful = isBeginning && unfinishedJsonCall.test(piece) ? 0 : unfinishedAt(piece);
     const end = isLast || doubtful < 0 || this.#mode === "calls" ? piece.length : doubtful;
@@ -92,7 +94,7 @@ export class ReplyReader {
     const { opened, closed, calls, code } = groups;
     if (this.#mode === "thinking") return closed ? "text" : null;
     // The strings of a JSON document can hold anything.
-    if (this.#isDocument || (!this.text && /^\s*[[{]/.test(before))) return null;
+    if (this.#isDocument || (!this.text && /^[[{]/.test(before))) return null;
     if (code && (!this.#code || this.#code === code)) this.#code = this.#code ? "" : code;
     if (found === "\n" && this.#code === "`") this.#code = "";
     if (this.#code || quotes.includes(before.slice(-1) || " ")) return null;

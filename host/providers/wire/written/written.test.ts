@@ -175,3 +175,10 @@ test("a call of the model's own runs beside a quoted one, and after an example o
   }
   expect(readReply(`<tool_call>${json}</tool_call>`, tools, told).toolCalls).toMatchObject([read]);
 });
+
+test("long runs of blanks cost no time, neither within a call nor before an answer", () => {
+  const input = { path: "a.md", content: `One${" ".repeat(100_000)}two` };
+  const call = `<tool_call>${JSON.stringify({ name: "write_file", arguments: input })}</tool_call>`;
+  expect(readReply(call, tools, told).toolCalls).toMatchObject([{ name: "write_file", input }]);
+  expect(readReply(`${"\n".repeat(200_000)}Forty-two.`).text).toBe("Forty-two.");
+});
