@@ -24,12 +24,13 @@ export async function drawsItself(
   if (compared.length === 0) return false;
 
   const scripts = [...elementsOf(tree)].filter(isScript).slice(0, mostScripts);
-  const codes = await Promise.all(scripts.map((script) => codeOf(script, localAddress)));
-  const code = codes
-    .join("\n")
-    .replace(/(?<!\\)\\+u([\da-f]{4})/gi, (_, digits: string) => String.fromCharCode(Number.parseInt(digits, 16)));
-  return compared.filter((run) => code.includes(run)).length >= compared.length / 2;
+  // Not joined: together they can be longer than a text may be.
+  const codes = await Promise.all(scripts.map(async (script) => unescaped(await codeOf(script, localAddress))));
+  return compared.filter((run) => codes.some((code) => code.includes(run))).length >= compared.length / 2;
 }
+
+const unescaped = (code: string) =>
+  code.replace(/(?<!\\)\\+u([\da-f]{4})/gi, (_, digits: string) => String.fromCharCode(Number.parseInt(digits, 16)));
 
 function isScript(element: SourceElement): boolean {
   if (element.tagName === "script") return !/ld\+json|importmap|speculation/i.test(attributeOf(element, "type") ?? "");
