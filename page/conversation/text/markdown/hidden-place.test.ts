@@ -42,6 +42,7 @@ test.each([
   ["Array.prototype.map", "https://docs.example/", undefined],
   ["v1.2.3 and 1.2.3.4.5", "https://code.example/", undefined],
   ["看完了。谢谢", "https://code.example/", undefined],
+  ["1.bank.example", "https://bank.example/", undefined],
   ["my\u2011bank.com", "https://my-bank.com/", undefined],
   ["http://bank.example:80/", "https://bank.example/", undefined],
 ])("the words %j of a link to %s hide %s", (label, address, place) => {
@@ -50,7 +51,7 @@ test.each([
 
 test.each([
   ...["`torch.nn`", "console.info", "libc.so", "main.cc", ".env.example", "com.example.app", "ASP.NET Core"],
-  ...["Socket.IO", "OpenSSL 3.0.13.1", "It works.So we go on", "完成了。网络正常"],
+  ...["Socket.IO", "OpenSSL 3.0.13.1", "It works.So we go on", "完成了。网络正常", "1.公司", "2.test it"],
 ])("%j is no address", (label) => {
   expect(placeHiddenBy(label, "https://code.example/")).toBeUndefined();
 });

@@ -28,8 +28,8 @@ const writtenAddress = new RegExp(
   String.raw`(?<![\p{L}\p{M}\p{N}_-]\.?)(?:(https?:)//)?(${name}|${number}|${anyHost})(:\d+)?(?:[/?#]\S*)?`,
   "giu",
 );
-/** As in ".NET", "Socket.IO" and "It works.So we go". */
-const capitalized = /^(?!www\.|WWW\.).*\.(?:NET|IO|AI|(?!Com)\p{Lu}\p{Ll}+)$/u;
+/** As in ".NET", "Socket.IO", "It works.So we go", "1.公司" and "2.test". */
+const noHost = /^(?!www\.|WWW\.).*\.(?:NET|IO|AI|(?!Com)\p{Lu}\p{Ll}+)$|^\d{1,2}\.(?!com$|cn$)[^.]+$/u;
 
 /** Without a width, or with hardly any. */
 const unseen = /[\p{Default_Ignorable_Code_Point}\p{Cf}\u2006-\u200a\u202f\u205f]/gu;
@@ -69,9 +69,9 @@ const asRead = (label: string): string =>
     .replace(chineseStop, ".");
 
 function isOther([, scheme, host = "", port = ""]: RegExpExecArray, link: URL): boolean {
-  if (!scheme && capitalized.test(host)) return false;
-  // Chinese words stand right before an address, or are a part of it.
-  const readings = [host, host.replace(/^\p{Script=Han}+/u, "")].flatMap(
+  if (!scheme && noHost.test(host)) return false;
+  // Chinese words and a list's numbers stand right before an address, or are a part of it.
+  const readings = [host, host.replace(/^(?:\p{Script=Han}+|\d+\.(?=.*\.))/u, "")].flatMap(
     (reading) => URL.parse(`${scheme ?? link.protocol}//${reading}${port}`) ?? [],
   );
   return readings.length > 0 && !readings.some((told) => isSameSite(told, link));
