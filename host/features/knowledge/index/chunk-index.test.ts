@@ -142,12 +142,14 @@ test.each(['""', "{}", '[{"chunkId":"a#0"}]', '[\n  {\n    "chunkId": "a#0"'])(
 
 test("the health check finds broken links, orphans and an index that lags behind", async () => {
   const { base } = openVault({
-    "a.md": "[[Bee|label]] [[gone]] `[[code]]` [[x.png]] if [[ -f x ]] [[ a == b ]] [[:space:]] rows[[1]]",
+    "a.md":
+      "_[[Bee|label]]_ |[[z\\|label]]| [[gone]] `[[code]]` [[x.png]] if [[ -f x ]] [[ a == b ]] [[:space:]] rows[[1]]",
     "n/b.md": "---\nname: Bee\n---\nx",
+    "z.md": "x",
   });
   expect((await base.healthCheck()).issues).toMatchObject([
     { kind: "broken-link", articleId: "a", target: "gone" },
     { kind: "orphan-article", articleId: "a", action: { targetArticleId: "n/b" } },
-    { detail: "Index is not current: 2 changed or missing chunks, 0 removed chunks." },
+    { detail: "Index is not current: 3 changed or missing chunks, 0 removed chunks." },
   ]);
 });
