@@ -54,7 +54,8 @@ test("three viewports make one pack: each section once, and each asset with its 
 
 test("a drawing comes without the scripts that it would run when it is opened by itself", () => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" xmlns:s="http://www.w3.org/2000/svg" onload="steal()"><script>steal()</script>
-<s:script href="/x.js"/><a href="javascript:steal()"><path d="M1 1h1"/></a></svg>`;
+<s:script href="/x.js"/><a href="javascript:steal()"><path d="M1 1h1"/></a><a href="&#106;avascript&#x3A;steal()"/>
+<foreignObject><iframe xmlns="http://www.w3.org/1999/xhtml" srcdoc="&lt;img src=x>"/></foreignObject></svg>`;
   const source = samplePack.assets[0]!.source;
   const capture = structuredClone(sampleCapture);
   for (const { assetContents } of capture.captures) {
@@ -65,7 +66,9 @@ test("a drawing comes without the scripts that it would run when it is opened by
       .replaceAll("script>", "desc>")
       .replace("s:script", "s:desc")
       .replace("onload", "data-onload")
-      .replace("javascript:", "inert:"),
+      .replace("&#106;avascript&#x3A;", "javascript:")
+      .replaceAll("javascript:", "inert:")
+      .replace("srcdoc", "data-srcdoc"),
   );
 });
 
