@@ -16,8 +16,11 @@ export async function countKeptSpeech(meetingDir: string): Promise<number> {
   return names.filter((name) => name.endsWith(".json")).length;
 }
 
+/** What stays must not make a failure of a transcript that is written. */
 export const forgetKeptSpeech = (meetingDir: string): Promise<void> =>
-  rm(folderOf(meetingDir), { recursive: true, force: true });
+  rm(folderOf(meetingDir), { recursive: true, force: true, maxRetries: 3 }).catch((error) =>
+    console.warn("[meetings] Transcribed pieces could not be removed:", error),
+  );
 
 export function openKeptSpeech(meetingDir: string, language = "auto") {
   const folder = folderOf(meetingDir);
