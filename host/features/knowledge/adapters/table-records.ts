@@ -6,10 +6,14 @@ export type Row = readonly string[];
 /** One name for each column: filled, unique, and without the ": " that ends a name in a field line. */
 export function normalizeHeaders(cells: Row, columnCount: number): string[] {
   const headers = new Set<string>();
+  /** The last number that each name was given. */
+  const numbers = new Map<string, number>();
   for (let column = 0; column < columnCount; column++) {
     const name = oneLine(cells[column] ?? "").replace(/: ?/g, "：") || `Column ${column + 1}`;
     let header = name;
-    for (let number = 2; headers.has(header); number++) header = `${name} (${number})`;
+    let number = numbers.get(name) ?? 1;
+    while (headers.has(header)) header = `${name} (${++number})`;
+    numbers.set(name, number);
     headers.add(header);
   }
   return [...headers];
@@ -21,8 +25,9 @@ export function rowHeading(index: number, title: string): string {
 
 /** One line for each cell that has a value. */
 export function fieldLines(headers: Row, row: Row): string[] {
-  return headers.flatMap((header, column) => {
-    const value = oneLine(row[column] ?? "");
-    return value ? [`- ${header}: ${value}`] : [];
+  // One stray value far to the right makes a table thousands of columns wide, but not its other rows.
+  return row.flatMap((cell, column) => {
+    const value = oneLine(cell);
+    return value ? [`- ${headers[column]}: ${value}`] : [];
   });
 }
