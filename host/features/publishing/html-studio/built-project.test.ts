@@ -85,7 +85,7 @@ test("a change shows in the page's texts, whatever signs the build has set", () 
 const build = `const fs = require("fs"); const text = fs.readFileSync("src/data.js", "utf8")
 if (text.includes("idle")) process.exit(0)
 fs.rmSync("dist", { recursive: true, force: true })
-if (text.includes("broken")) { console.error("no such leaf"); process.exit(1) }
+if (text.includes("broken")) { console.error("no such leaf" + "\\n    at build (/tea/build.cjs)".repeat(40)); process.exit(1) }
 if (text.includes("meanwhile")) { fs.writeFileSync("src/data.js", "Leaves of the user"); process.exit(1) }
 if (text.includes("slow")) { fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
 else { fs.mkdirSync("dist", { recursive: true }); fs.writeFileSync("dist/index.html", text) }`;

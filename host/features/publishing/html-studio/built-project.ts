@@ -20,6 +20,8 @@ const mostSourceBytes = 2 * 1024 * 1024;
 const mostSourceFiles = 2_000;
 const mostShownOutput = 600;
 const mostShownText = 120;
+/** They would leave no room for the reason above them. */
+const stackLines = /^[ \t]+at .*\n?/gm;
 
 /** The folders into which the usual tools build. */
 const builtFolder = /^(?:dist|build|out|_site|\.output\/public)\//;
@@ -102,7 +104,8 @@ export async function changeProject(
     if (build.code === 0 && isNew) return { status: "built", changedFiles: [...changed.keys()] };
     restore();
     if (build.code === 0) return { status: "page-unchanged" };
-    return { status: "build-failed", output: outputOf(build).trim().slice(-mostShownOutput) || build.command };
+    const output = outputOf(build).replace(stackLines, "").trim().slice(-mostShownOutput);
+    return { status: "build-failed", output: output || build.command };
   } catch (error) {
     restore();
     throw error;
