@@ -6,12 +6,13 @@ const anyOf = (list: string): string => words(list).join("|");
 const endings = anyOf(`
   com net org edu gov mil biz app dev xyz site online website shop club vip wang ltd bank finance money cloud blog wiki
   tech asia mobi example test invalid onion lan xn--[a-z0-9-]+ (?:com?|net|org|gov|edu|ac)\\.[a-z]{2}
-  ae ai au br ca ch cn co cz de dk es eu fi fr gr hk hu ie io jp kr me mo mx nl nz ro ru se sg th tr tv tw ua uk us vn za
+  ae ai au be br ca ch cn co cz de dk es eu fi fr gr hk hu ie io jp kr me mo mx nl no nz pl pt ro ru se sg th tr tv tw ua
+  uk us vn za
 `);
 /** "libc.so", "user.id" and "console.info" are no addresses, but "notion.so/page" is one. */
 const doubtfulEndings = anyOf(`
-  ac am as at be by cc do gg gl id im in info is it la link live ly md ml my news no page pl pro ps pt py rs sh so space st
-  store tf to top world
+  ac am as at by cc do gg gl id im in info is it la link live ly md ml my news page pro ps py rs sh so space st store tf to
+  top world
 `);
 const chineseEndings = anyOf("中国 中國 公司 网络 網絡 网址 集团 在线 商城 政务 香港 台湾 台灣");
 
@@ -19,8 +20,8 @@ const part = String.raw`[\p{L}\p{M}\p{N}_-]+`;
 const latinEnding = String.raw`(?:${endings}|(?:${doubtfulEndings})(?=/))(?![._-]?[a-z\d])`;
 /** But for "com.example.app" and ".env.example". */
 const name = String.raw`(?!(?:com|org|env)\.)(?:${part}\.)+(?:${latinEnding}|(?:${chineseEndings})(?!\p{Script=Han}))`;
-/** A version begins with one digit. */
-const number = String.raw`[1-9]\d{1,2}(?:\.\d{1,3}){3}(?!\.?\d)|\[[\da-f:.]+\]|localhost(?=:\d|/)`;
+/** Within a sentence, four numbers that begin with a small one are a version. */
+const number = String.raw`(?:[1-9]\d{1,2}|(?<=^\s*)\d(?=[\d.]+(?::|/|\s*$)))(?:\.\d{1,3}){3}(?!\.?\d)|\[[\da-f:.]+\]|localhost(?=:\d|/)`;
 /** Anything is an address behind "https" or "www". */
 const anyHost = String.raw`(?:(?<=//)|www\.)[\p{L}\p{N}_.:@[\]-]*[\p{L}\p{N}\]]`;
 /** What follows the host belongs to it. */
@@ -63,10 +64,16 @@ const asRead = (label: string): string =>
   label
     .replace(unseen, "")
     .replace(signs, " ")
-    .normalize("NFKD")
+    .normalize("NFKC")
     .replace(marks, "")
-    .replace(/[\P{ASCII}\\]/gu, (seen) => lookalikes.get(seen.toLowerCase()) ?? seen)
+    .replace(/[^\P{L}\p{Script=Han}]+|[\P{ASCII}\\]/gu, withoutDisguise)
     .replace(chineseStop, ".");
+
+/** A word with a letter that looks like no other, such as "почта", is what it seems. */
+function withoutDisguise(word: string): string {
+  const read = word.replace(/./gsu, (seen) => lookalikes.get(seen.toLowerCase()) ?? seen);
+  return /\P{ASCII}/u.test(read) ? word : read;
+}
 
 function isOther([, scheme, host = "", port = ""]: RegExpExecArray, link: URL): boolean {
   if (!scheme && noHost.test(host)) return false;
