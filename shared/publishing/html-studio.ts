@@ -9,13 +9,15 @@ export interface HtmlStudioPreview {
   baseAddress: string;
   /** The page's folder in its site, with "/"; empty for the site's own folder. */
   pathInSite: string;
-  /** The project that has built the page. */
+  /** The project into whose build the page belongs. */
   project: HtmlStudioProject | null;
 }
 
 export interface HtmlStudioProject {
   path: string;
   buildCommand: string;
+  /** False for what the build can only remove, such as an edited copy. */
+  canRebuild: boolean;
 }
 
 export interface HtmlStudioSavedEdit {

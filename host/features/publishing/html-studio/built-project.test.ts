@@ -2,6 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { projectOfPage } from "./built-project.ts";
 import { changeSources, showsChanges } from "./source-text.ts";
 
 const change = (from: string, to: string, position = 0, count = 1, isTitle = false) => ({
@@ -90,6 +91,27 @@ if (text.includes("meanwhile")) { fs.writeFileSync("src/data.js", "Leaves of the
 if (text.includes("slow")) { fs.writeFileSync("started", ""); setInterval(() => {}, 1000) }
 else { fs.mkdirSync("dist", { recursive: true }); fs.writeFileSync("dist/index.html", text) }`;
 
+test.each([
+  ["app/dist/index-edited.html", "npm run build"],
+  ["app/dist/2026/12/28/news/tea/index.html", "npm run build", true],
+  ["app/.next/server/app/about.html", "npm run build"],
+  ["app/public/about.html", null],
+  ["blog/public/index.html", "yarn run build"],
+  ["hugo/public/posts/tea/index.html", "hugo"],
+  ["hugo/static/about.html", null],
+  ["jekyll/_site/index.html", "jekyll build"],
+])("%s is removed by %s", (page, buildCommand, canRebuild = false) => {
+  const workspace = folderWith({
+    "app/package.json": '{"scripts":{"build":"vite build"}}',
+    "blog/package.json": '{"scripts":{"build":"hexo generate"}}',
+    "blog/yarn.lock": "",
+    "hugo/hugo.toml": "",
+    "jekyll/_config.yml": "",
+  });
+  const project = buildCommand ? { path: join(workspace, page.split("/")[0]!), buildCommand, canRebuild } : null;
+  expect(projectOfPage(join(workspace, page))).toEqual(project);
+});
+
 test("an edited page is built again from its changed source, which a failed or stopped build leaves as it was", async () => {
   const workspace = folderWith({
     "tea/package.json": '{"scripts":{"build":"node build.cjs"}}',
@@ -97,6 +119,7 @@ test("an edited page is built again from its changed source, which a failed or s
     "tea/build.cjs": build,
     "tea/src/data.js": '<h1 title="/a.png">"Leaves"</h1>',
     "tea/notes.md": "Leaves",
+    "tea/about.html": "<p>Garden</p>",
     "tea/src/Hill.vue": 'import hill from "~/hill.png"',
     "tea/src/hill.png": "",
     "tea/.made/data.js": '"Leaves"',
@@ -112,6 +135,7 @@ test("an edited page is built again from its changed source, which a failed or s
   expect((await host.readHtmlStudioPreview({ sourceHtmlPath })).project).toEqual({
     path: join(workspace, "tea"),
     buildCommand: "npm run build",
+    canRebuild: true,
   });
   const source = () => readFileSync(join(workspace, "tea/src/data.js"), "utf8");
   const save = (to: string) =>
@@ -152,4 +176,10 @@ test("an edited page is built again from its changed source, which a failed or s
   writeFileSync(join(workspace, "tea/src/data.js"), '"Leaves"');
   expect(await save("meanwhile")).toMatchObject({ status: "build-failed" });
   expect(source()).toBe("Leaves of the user");
+
+  // Found in a template, which this build has no use for.
+  const garden = [change("Garden", "Hill")];
+  expect(await host.changeHtmlStudioProject({ sourceHtmlPath, texts: garden, pictures: [] })).toEqual({
+    status: "page-unchanged",
+  });
 });

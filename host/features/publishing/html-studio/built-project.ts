@@ -9,6 +9,7 @@ import { canonicalPath, isInside } from "../../../core/path-identity.ts";
 import { writeFileAtomic, writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
+import { isEditedCopy } from "../pages/last-build.ts";
 import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
 import { whilePublishing } from "../runs.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
@@ -25,28 +26,48 @@ const stackLines = /^[ \t]+at .*\n?/gm;
 
 /** The folders into which the usual tools build. */
 const builtFolder = /^(?:dist|build|out|_site|\.output\/public)\//;
+/** The other tools serve what lies in "public" as it is. */
+const buildsIntoPublic = /\b(?:gatsby build|hexo g(?:enerate)?|hugo)\b/;
+/** Generators that need no package.json: their settings, where they build and how. */
+const generators = [
+  ...["hugo.toml", "hugo.yaml", "hugo.json"].map((settings) => [settings, "public/", "hugo"] as const),
+  ["_config.yml", "_site/", "jekyll build"],
+  ["mkdocs.yml", "site/", "mkdocs build"],
+] as const;
+/** A dated article lies deep in its site. */
+const mostLevels = 10;
 /** Of this command's pages only the scripts are left, and the server draws them. */
 const buildsServer = /\bnux[ti] build\b(?!.*--prerender)/;
 
 type FolderTest = (folder: string) => boolean;
 const isFolder = (path: string) => path.endsWith("/");
-/** Tests and notes quote the page, and "public" is served as it is. */
-const otherFolder = /(?:^|\/)__\w+__\/$|^(?:public|docs|tests?|e2e|coverage)\/$/i;
-/** Not the settings and notes beside the code, nor the tests, which quote the page too. */
-const sourceFile = /\.(?:[cm]?[jt]sx?|vue|svelte|astro)$|^src\/.*\.(?:mdx?|html)$|\/.*\.json$/i;
+/** Tests and notes quote the page. */
+const otherFolder = /(?:^|\/)__\w+__\/$|^(?:docs|tests?|e2e|coverage)\/$/i;
+/** Not the settings and notes beside the code, nor the tests, which quote the page too; "public" is served as it is. */
+const codeFile = /^(?!public\/)(?:.*\.(?:[cm]?[jt]sx?|vue|svelte|astro)|src\/.*\.(?:mdx?|html)|.*\/.*\.json)$/i;
+const codeOrTemplate = new RegExp(`${codeFile.source}|\\.(?:html?|njk|liquid|ejs|hbs)$`, "i");
 const testFile = /\.(?:test|spec|stories|d)\.\w+$/i;
 
-const inProject = ({ path }: HtmlStudioProject, pagePath: string) => relative(path, pagePath).replaceAll("\\", "/");
+const inProject = ({ path }: Pick<HtmlStudioProject, "path">, pagePath: string) =>
+  relative(path, pagePath).replaceAll("\\", "/");
 const outputFolderOf = (project: HtmlStudioProject, pagePath: string) => inProject(project, pagePath).split("/")[0]!;
 
-/** Null for a page that no project has built, or can't build again. */
+/** Null for a page that lies in no project's build. */
 export function projectOfPage(pagePath: string): HtmlStudioProject | null {
-  for (const path of foldersAround(pagePath)) {
+  for (const path of foldersAround(pagePath, mostLevels)) {
+    const place = inProject({ path }, pagePath);
+    const generator = generators.find(
+      ([settings, output]) => place.startsWith(output) && existsSync(join(path, settings)),
+    );
+    if (generator) return { path, buildCommand: generator[2], canRebuild: false };
+
+    const script = buildScriptOf(path);
     const buildCommand = buildCommandOf(path);
-    if (!buildCommand) continue;
-    const project = { path, buildCommand };
-    const isBuilt = isInside(pagePath, outputDirectoryOf(path)) || builtFolder.test(inProject(project, pagePath));
-    return isBuilt && !buildsServer.test(buildScriptOf(path) ?? "") ? project : null;
+    if (!script || !buildCommand) continue;
+    const isBuilt = isInside(pagePath, outputDirectoryOf(path)) || builtFolder.test(place);
+    if (isBuilt) return { path, buildCommand, canRebuild: !buildsServer.test(script) && !isEditedCopy(pagePath) };
+    const isRemoved = place.startsWith(".next/") || (place.startsWith("public/") && buildsIntoPublic.test(script));
+    return isRemoved ? { path, buildCommand, canRebuild: false } : null;
   }
   return null;
 }
@@ -58,15 +79,20 @@ export async function changeProject(
   { sourceHtmlPath, texts, pictures }: HtmlStudioChanges,
 ): Promise<HtmlStudioRebuild> {
   const isOwn = ownFolders(project, sourceHtmlPath);
-  const files = readSources(host, project, isOwn);
-  const newPictures = new Map<string, Buffer>();
-  const result = changeSources(files, [
-    ...texts,
-    ...pictures.map((change) => placePicture({ path: project.path, isOwn, files }, change, newPictures)),
-  ]);
-  if (result.unplaced) return { status: "unplaced", text: shorten(result.unplaced.from, mostShownText) };
+  function placeIn(sources: RegExp) {
+    const files = readSources(host, project, isOwn, sources);
+    const newPictures = new Map<string, Buffer>();
+    const result = changeSources(files, [
+      ...texts,
+      ...pictures.map((change) => placePicture({ path: project.path, isOwn, files }, change, newPictures)),
+    ]);
+    return { files, newPictures, ...result };
+  }
+  // Where code writes the page, a template beside it only quotes its texts, as in a description.
+  const inCode = placeIn(codeFile);
+  const { files, newPictures, changed, unplaced } = inCode.unplaced ? placeIn(codeOrTemplate) : inCode;
+  if (unplaced) return { status: "unplaced", text: shorten(unplaced.from, mostShownText) };
 
-  const { changed } = result;
   const pathOf = (file: string) => join(project.path, file);
   // The project may have brought its "public" folder as a link to any place.
   const outside = [...newPictures.keys()].find(
@@ -119,9 +145,14 @@ function ownFolders(project: HtmlStudioProject, pagePath: string): FolderTest {
 }
 
 /** Empty for a project with more files than are read: a text that seems to stand in one place may stand in others too. */
-function readSources(host: CorvantaBackendHost, { path }: HtmlStudioProject, isOwn: FolderTest): SourceFiles {
+function readSources(
+  host: CorvantaBackendHost,
+  { path }: HtmlStudioProject,
+  isOwn: FolderTest,
+  sources: RegExp,
+): SourceFiles {
   const isWanted = (name: string) =>
-    isFolder(name) ? isOwn(name) && !otherFolder.test(name) : sourceFile.test(name) && !testFile.test(name);
+    isFolder(name) ? isOwn(name) && !otherFolder.test(name) : sources.test(name) && !testFile.test(name);
   const { files, truncated } = enumerateRepairProjectSourceFiles(path, isWanted, mostSourceFiles);
   return new Map(
     (truncated ? [] : files).flatMap((file) => {

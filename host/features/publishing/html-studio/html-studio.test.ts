@@ -106,15 +106,20 @@ test("serves the web files of the page's folder, and lets a script read only scr
   expect((await get("js/app.js")).status).toBe(404);
 });
 
-test("a page in a folder of its site finds the site's styles, and they find their pictures", async () => {
+test.each([
+  ["site", {}],
+  // The project's own start page is what its site is built from.
+  ["dist", { "package.json": '{"scripts":{"build":"vite build"}}', "index.html": "" }],
+])("a page in a folder of its %s finds the site's styles, and they find their pictures", async (site, project) => {
   const root = folderWith({
-    "site/index.html": "",
-    "site/css/all.css": "a { background: url('/img/a.png') url(//cdn.example/b.png) url(c.png) }",
-    "site/about/us/index.html": "<p>",
+    [`${site}/index.html`]: "",
+    [`${site}/css/all.css`]: "a { background: url('/img/a.png') url(//cdn.example/b.png) url(c.png) }",
+    [`${site}/about/us/index.html`]: "<p>",
     "outside.css": "",
+    ...project,
   });
   const host = createTestHost();
-  const page = await host.readHtmlStudioPreview({ sourceHtmlPath: join(root, "site/about/us/index.html") });
+  const page = await host.readHtmlStudioPreview({ sourceHtmlPath: join(root, site, "about/us/index.html") });
   expect(page.pathInSite).toBe("about/us");
   const get = (path: string) => serveHtmlStudioFile(host, new Request(page.baseAddress + path));
   expect(await (await get("css/all.css")).text()).toBe(

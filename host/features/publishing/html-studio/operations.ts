@@ -34,11 +34,11 @@ export async function readHtmlStudioPreview(
 ): Promise<HtmlStudioPreview> {
   const path = acceptedSourcePath(request?.sourceHtmlPath);
   // Before the read, so that of two overlapping requests the later one is served.
-  const site = siteFolderOf(path);
+  const project = projectOfPage(path);
+  const site = siteFolderOf(path, project);
   const folder = serveFolder(site);
   host.htmlStudioFolder = folder;
   host.htmlStudioEdited = path;
-  const project = projectOfPage(path);
   host.htmlStudioProject = project;
   const document = await readHtmlStudioPreviewDocument(host, path);
   const pathInSite = relative(site, dirname(path)).replaceAll("\\", "/");
@@ -61,7 +61,7 @@ export async function changeHtmlStudioProject(
   const changes = HtmlStudioChanges.parse(request);
   const { sourceHtmlPath } = changes;
   const { htmlStudioProject: project, htmlStudioEdited } = host;
-  if (!project || sourceHtmlPath !== htmlStudioEdited)
+  if (!project?.canRebuild || sourceHtmlPath !== htmlStudioEdited)
     throw new Error(`No project has built this page: ${sourceHtmlPath}`);
   return changeProject(host, project, changes);
 }

@@ -5,6 +5,7 @@ import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, extname, join, relative } from "node:path";
+import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { LOCAL_VIDEO_PREVIEW_SCHEME } from "../../../../shared/system/schemes.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
 import { webTypes } from "../../../core/http/web-types.ts";
@@ -26,18 +27,20 @@ export const serveFolder = (folder: string): ServedFolder => ({
   realPath: canonicalPath(folder),
 });
 
-const mostLevels = 5;
-
 /** From the page's own folder outwards, short of the user's home. */
-export function foldersAround(pagePath: string): string[] {
+export function foldersAround(pagePath: string, mostLevels = 5): string[] {
   const folders = [dirname(pagePath)];
   while (folders.length < mostLevels) folders.push(dirname(folders.at(-1)!));
   return folders.filter((folder, index) => index === 0 || !isInside(homedir(), folder));
 }
 
-/** The page's folder, or the highest one around it that has a start page: "about/index.html" uses "../site.css" too. */
-export function siteFolderOf(pagePath: string): string {
-  return foldersAround(pagePath).findLast((folder) => existsSync(join(folder, "index.html"))) ?? dirname(pagePath);
+/**
+ * The page's folder, or the highest one around it that has a start page: "about/index.html" uses "../site.css" too. The
+ * start page of a project itself is only what its site is built from.
+ */
+export function siteFolderOf(pagePath: string, project: Pick<HtmlStudioProject, "path"> | null): string {
+  const folders = foldersAround(pagePath).filter((folder) => !project || !isInside(project.path, folder));
+  return folders.findLast((folder) => existsSync(join(folder, "index.html"))) ?? dirname(pagePath);
 }
 
 export function serveHtmlStudioFile(host: CorvantaBackendHost, request: Request): Response | Promise<Response> {

@@ -6,7 +6,7 @@ import { dirname, join, relative } from "node:path";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
 import type { CommandResult } from "../wrangler/run-command.ts";
 
-const editedCopy = /-edited(?:-earlier(?:-\d+)?)?\.html$/;
+export const isEditedCopy = (path: string): boolean => /-edited(?:-earlier(?:-\d+)?)?\.html$/.test(path);
 
 /** Puts back what a failed or stopped build has removed from its folder. Edited copies outlast every build. */
 export async function keepingLastBuild(
@@ -27,8 +27,7 @@ export async function keepingLastBuild(
       isBuilt = result.code === 0;
       return result;
     } finally {
-      for (const name of names)
-        if (!isBuilt || editedCopy.test(name)) await place(join(kept, name), join(folder, name));
+      for (const name of names) if (!isBuilt || isEditedCopy(name)) await place(join(kept, name), join(folder, name));
     }
   } finally {
     await rm(kept, { recursive: true, force: true, maxRetries: 3 });

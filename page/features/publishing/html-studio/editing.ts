@@ -1,4 +1,5 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { type EditorMessage, type EditorReport, isHtmlStudioEditorMessage } from "./editor/protocol.ts";
 import type { Studio } from "./studio.ts";
@@ -7,9 +8,12 @@ import { t } from "./texts.ts";
 /** Asks first where an edit of the page alone would not last. */
 export async function toggleEditing(studio: Studio): Promise<void> {
   const token = studio.previewToken;
-  if (studio.isEditorAvailable && !studio.editing && studio.isRedrawn && !studio.isWarned) {
-    if (!(await agreesToRedrawnPage(studio)) || token !== studio.previewToken) return;
+  const needsWarning = studio.isRedrawn || studio.project !== null;
+  if (studio.isEditorAvailable && !studio.editing && needsWarning && !studio.isWarned) {
+    const answer = await (studio.isRedrawn ? askAboutRedrawnPage : askAboutBuiltPage)(studio);
+    if (!answer || answer === "cancel" || token !== studio.previewToken) return;
     studio.isWarned = true;
+    studio.prefersProject = answer === "project";
   }
   studio.contextPoint = null;
   if (!studio.isEditorAvailable) {
@@ -23,18 +27,34 @@ export async function toggleEditing(studio: Studio): Promise<void> {
   }
 }
 
-async function agreesToRedrawnPage({ project }: Studio): Promise<boolean> {
-  const answer = await askInDialog({
+const namesOf = ({ path, buildCommand }: HtmlStudioProject) => ({
+  project: displayNameForPath(path),
+  command: buildCommand,
+});
+
+function askAboutRedrawnPage({ project }: Studio) {
+  const isRebuilt = project?.canRebuild;
+  return askInDialog({
     title: t("redrawnTitle"),
-    text: project
-      ? t("redrawnByProject", { project: displayNameForPath(project.path), command: project.buildCommand })
-      : t("redrawn"),
+    text: isRebuilt ? t("redrawnByProject", namesOf(project)) : t("redrawn"),
     actions: [
       { answer: "cancel", label: t("cancel") },
-      { answer: "edit", label: t(project ? "startEditing" : "editAnyway") },
+      { answer: "edit", label: t(isRebuilt ? "startEditing" : "editAnyway") },
     ],
   });
-  return answer === "edit";
+}
+
+function askAboutBuiltPage({ project }: Studio) {
+  const { canRebuild } = project!;
+  return askInDialog({
+    title: t(canRebuild ? "placeQuestion" : "removedTitle"),
+    text: t(canRebuild ? "copyOrProject" : "removed", namesOf(project!)),
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      { answer: "copy", label: t(canRebuild ? "intoCopy" : "editAnyway") },
+      ...(canRebuild ? [{ answer: "project", label: t("intoProject") }] : []),
+    ],
+  });
 }
 
 const isNumber = (value: unknown): value is number => Number.isFinite(value);

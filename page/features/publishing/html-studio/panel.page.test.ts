@@ -176,7 +176,7 @@ test("a page that its scripts draw again says so before the first edit", async (
 test("the changes of a page that a project has built go into the project, and stay on the page until it is built", async () => {
   const path = "/site/out/index.html";
   const files = { [path]: redrawnPage("Leaves") };
-  const panel = openStudio(files, { path: "/site", buildCommand: "npm run build" });
+  const panel = openStudio(files, { path: "/site", buildCommand: "npm run build", canRebuild: true });
   panel.edit(path);
   await footerIs("index.html | 桌面预览 · 已载入");
   await userEvent.click(byId("prepare"));
@@ -208,6 +208,31 @@ test("the changes of a page that a project has built go into the project, and st
     Array(2).fill([{ sourceHtmlPath: path, texts: [change], pictures: [] }]),
   );
   expect(panel.saves).toEqual([]);
+});
+
+test("whoever edits a page that a build will write anew chooses where the changes go, and may still take a copy", async () => {
+  const path = "/site/out/index.html";
+  const panel = openStudio(
+    { [path]: typingPage("Leaves") },
+    { path: "/site", buildCommand: "npm run build", canRebuild: true },
+  );
+  panel.edit(path);
+  await footerIs("index.html | 桌面预览 · 已载入");
+  await userEvent.click(byId("prepare"));
+  await expect.poll(() => document.querySelector("dialog")?.textContent).toContain("下次生成时可能会被删除");
+  await press("保存到项目");
+  await footerIs("index.html | 桌面预览 · 编辑中");
+  type("!");
+  await footerIs("index.html | 桌面预览 · 待保存");
+  panel.changeHtmlStudioProject.mockResolvedValueOnce({ status: "unplaced", text: "Leaves" });
+  await userEvent.click(byId("save-edit"));
+  await expect.poll(() => byId("status").textContent).toContain("可以改为保存修改版");
+  expect(panel.saves).toEqual([]);
+
+  await userEvent.click(byId("save-edit"));
+  await expect.poll(() => panel.saves).toHaveLength(1);
+  panel.saves[0]!.answer.resolve();
+  await footerIs("index-edited.html | 桌面预览 · 已保存");
 });
 
 test.each([

@@ -34,6 +34,7 @@ export function setSourcePath(studio: Studio, sourcePath: string): boolean {
   studio.activeSourcePath = path;
   studio.editSourcePath = path;
   studio.isWarned = false;
+  studio.prefersProject = false;
   studio.lastSaved = null;
   void loadPreview(studio);
   return true;

@@ -10,7 +10,7 @@ import type { StudioPage } from "./editor/preview-document.ts";
 import type { EditorMessage } from "./editor/protocol.ts";
 import { loadPreview } from "./preview.ts";
 import type { Studio } from "./studio.ts";
-import { t } from "./texts.ts";
+import { type TextKey, t } from "./texts.ts";
 
 /** Changes the source of a page that its scripts draw again, and builds it. The edits stay on the page if that fails. */
 export async function saveIntoProject(studio: Studio, message: EditorMessage): Promise<void> {
@@ -35,13 +35,22 @@ export async function saveIntoProject(studio: Studio, message: EditorMessage): P
 }
 
 function settle(studio: Studio, sourceHtmlPath: string, result: HtmlStudioRebuild): void {
-  if (result.status === "unplaced") studio.say("unplaced", result.text);
-  else if (result.status === "build-failed") studio.say("buildFailed", result.output);
-  else if (result.status === "page-unchanged") studio.say("pageUnchanged");
+  if (result.status === "unplaced") refuse(studio, "unplaced", result.text);
+  else if (result.status === "build-failed") refuse(studio, "buildFailed", result.output);
+  else if (result.status === "page-unchanged") refuse(studio, "pageUnchanged");
   else {
     studio.lastSaved = { status: "saved", sourceHtmlPath, editableHtmlPath: sourceHtmlPath };
     showToast(t("builtFrom", { name: result.changedFiles.join(", ") }));
     void loadPreview(studio);
+  }
+}
+
+/** A page that isn't redrawn can still be saved as a copy, or the user is asked again at the next edit. */
+function refuse(studio: Studio, key: TextKey, reason = ""): void {
+  if (studio.isRedrawn) studio.say(key, reason);
+  else {
+    Object.assign(studio, { prefersProject: false, isWarned: false } satisfies Partial<Studio>);
+    studio.say("notIntoProject", t(key, { reason }));
   }
 }
 

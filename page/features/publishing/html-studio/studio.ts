@@ -48,12 +48,14 @@ export class Studio {
   changeCount = 0;
   saving = false;
   page: StudioPage | null = null;
-  /** The project that has built the page. */
+  /** The project into whose build the page belongs. */
   project: HtmlStudioProject | null = null;
   /** The page's own scripts draw its texts again in the browser, and would put the old ones back. */
   isRedrawn = false;
-  /** The user knows that, and edits this page all the same. */
+  /** The user knows what becomes of an edited copy, and edits this page all the same. */
   isWarned = false;
+  /** The user has chosen that over an edited copy, which the next build would remove. */
+  prefersProject = false;
   isBuilding = false;
   pendingSerialization: ((message: EditorMessage) => void) | null = null;
   /** Worded at each render, in the language of the moment. */
@@ -64,9 +66,9 @@ export class Studio {
     this.render = render;
   }
 
-  /** An edited copy of such a page would not show the edits. */
+  /** An edited copy of a page that is redrawn would not show the edits. */
   get savesIntoProject(): boolean {
-    return this.isRedrawn && this.project !== null;
+    return this.project?.canRebuild === true && (this.isRedrawn || this.prefersProject);
   }
 
   get isValid(): boolean {

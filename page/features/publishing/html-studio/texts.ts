@@ -64,6 +64,26 @@ export const t = defineTexts({
     "en-US":
       "It is built from the project “{project}”. Saving changes the project's source files, and then runs {command} to build the page again.",
   },
+  placeQuestion: { "zh-CN": "修改要保存到哪里？", "en-US": "Where should your changes go?" },
+  removedTitle: { "zh-CN": "保存在这里的修改可能会丢失", "en-US": "Changes that are saved here may be lost" },
+  removed: {
+    "zh-CN":
+      "这个页面在项目“{project}”的生成文件夹里。修改版也保存在那里，下次运行 {command} 时可能会被删除。要长久保留，请修改项目的源文件。",
+    "en-US":
+      "This page is in the build folder of the project “{project}”. An edited copy is saved there too, and the next {command} may delete it. To keep your changes, make them in the project's source files.",
+  },
+  copyOrProject: {
+    "zh-CN":
+      "这个页面由项目“{project}”生成。保存到项目会直接修改它的源文件，再运行 {command} 重新生成页面。修改版则保存在页面旁边，下次生成时可能会被删除。",
+    "en-US":
+      "This page is built from the project “{project}”. Saving to the project changes its source files and runs {command}. An edited copy is saved beside the page, and the next build may delete it.",
+  },
+  intoCopy: { "zh-CN": "另存修改版", "en-US": "An edited copy" },
+  intoProject: { "zh-CN": "保存到项目", "en-US": "The project" },
+  notIntoProject: {
+    "zh-CN": "没能存进项目，可以改为保存修改版。{reason}",
+    "en-US": "Your changes aren't in the project, but you can save an edited copy. {reason}",
+  },
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   editAnyway: { "zh-CN": "仍然编辑", "en-US": "Edit anyway" },
   building: { "zh-CN": "正在重新生成页面...", "en-US": "Building the page again..." },
