@@ -26,7 +26,7 @@ test("a logout while the microphone is being opened leaves none open", async () 
   expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(["ended"]);
 });
 
-test("the live text is saved before the recording is finalized, after which the window may close", async () => {
+test("the live text is saved with each batch and before the recording is finalized, after which the window may close", async () => {
   const calls: string[] = [];
   const answer = (name: string, result: object) => async () => {
     calls.push(name);
@@ -51,6 +51,7 @@ test("the live text is saved before the recording is finalized, after which the 
   const { run } = capture.recording!.live!;
   run.handleLiveBatchBlob(new Blob(["sound"]), 0);
   await run.waitForLiveBatchesSettled();
+  expect(calls.splice(0)).toEqual(["transcript"]);
   void capture.stopRecording();
   await expect.poll(() => calls.slice(0, 2)).toEqual(["transcript", "recording"]);
 });

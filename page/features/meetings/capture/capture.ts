@@ -82,6 +82,7 @@ export class Capture {
     const { page, library, transcript } = this.#assistant;
     const { recordingId, meetingDir, archive, live, graph } = recording;
     clearInterval(recording.clock);
+    if (live) live.run.heard = null;
     this.#enter("stopping");
     await Promise.all([archive.stop(), live?.recorder.stop()]);
     graph.close();
@@ -137,6 +138,7 @@ export class Capture {
       this.#startedAt = performance.now();
       transcript.clear();
       const run = settings.live && transcript.begin(t("thisRecording"));
+      if (run) run.heard = () => transcript.keepWords(run, meetingDir);
       const live = run
         ? {
             run,

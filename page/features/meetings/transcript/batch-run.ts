@@ -26,6 +26,8 @@ export class BatchRun {
   savedMarkdown = "";
   lastFailure = "";
   isCancelled = false;
+  /** Called with each further text; the next batch waits for it. */
+  heard: (() => Promise<unknown>) | null = null;
   readonly #transcribe: Transcribe;
   readonly #changed: () => void;
   readonly #waiting: { batch: LiveBatch; audio: Blob }[] = [];
@@ -92,6 +94,7 @@ export class BatchRun {
     for (let next = this.#waiting.shift(); next; next = this.#waiting.shift()) {
       await this.#submitLiveBatch(next.batch, next.audio);
       this.#changed();
+      if (next.batch.text) await this.heard?.();
     }
     this.#working = null;
   }

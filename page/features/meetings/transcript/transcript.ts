@@ -1,4 +1,4 @@
-import type { InMeeting, MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import type { InMeeting, MeetingLibraryEntry, SavedTranscript } from "../../../../shared/meetings/records.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import type { Assistant, Note } from "../assistant.ts";
@@ -14,6 +14,7 @@ export class Transcript {
   followsNewest = true;
   readonly #assistant: Assistant;
   readonly #reads = createLatestOnlyGuard();
+  #saving: Promise<unknown> = Promise.resolve();
 
   constructor(assistant: Assistant) {
     this.#assistant = assistant;
@@ -67,11 +68,24 @@ export class Transcript {
     }
     say({ text: t("saving"), tone: "busy" });
     const hasGaps = run.batches.some(({ status }) => status !== "done");
-    const saved = await answerOf(this.#assistant.page.api.meetingTranscriptSave({ meetingDir, content, hasGaps }));
+    const saved = await this.#save({ meetingDir, content, hasGaps });
     if (!saved.ok) return say({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
     run.savedMarkdown = content;
     await this.#assistant.library.refreshLibraryList();
     return say({ text: t(success, { file: displayNameForPath(saved.path) }) });
+  }
+
+  /** Keeps what was said so far in a recording that goes on: a reload would end it and forget its words. */
+  keepWords({ markdown: content }: BatchRun, meetingDir: string): Promise<unknown> {
+    return this.#save({ meetingDir, content, hasGaps: true });
+  }
+
+  /** One after another, so that the last text stays. */
+  #save(transcript: SavedTranscript) {
+    const save = () => answerOf(this.#assistant.page.api.meetingTranscriptSave(transcript));
+    const saved = this.#saving.then(save);
+    this.#saving = saved;
+    return saved;
   }
 
   /** Follows a meeting that was renamed, or deleted (null). */
