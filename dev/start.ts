@@ -13,7 +13,9 @@ import { builtFolder, checkout } from "./build/when-outdated.ts";
 import { developmentData } from "./development-data.ts";
 import { practiceServices } from "./practice/services.ts";
 import { createStandIns } from "./practice/stand-ins.ts";
+import { removeTracesOfStart } from "./setup/users-environment.ts";
 
+const nodeEnvironment = process.env.NODE_ENV;
 const { version } = JSON.parse(readFileSync(join(checkout, "package.json"), "utf8")) as { version: string };
 const data = developmentData(checkout);
 try {
@@ -62,6 +64,7 @@ if (!gatewayIsNamed) {
 const spawned = new Promise((resolve) => subscribe("child_process", resolve));
 await Promise.race([spawned, desktop.application.whenReady()]);
 const [{ startShell }] = await Promise.all([loadHost(), buildPage()]);
+removeTracesOfStart(process.env, checkout, nodeEnvironment);
 // The map's script comes from one address whoever pays for its key, so the stand-in answers there.
 if (process.env.CORVANTA_PRACTICE === "1") (await import("./map/serve-sdk.ts")).serveStandInMap(desktop.schemes);
 const practice = process.env.CORVANTA_PRACTICE_UPDATE ? await import("./releases/practice-update.ts") : undefined;
