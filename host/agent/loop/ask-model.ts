@@ -45,6 +45,8 @@ export async function requestToolLoopContinuation(
   request: LoopRequest,
 ): Promise<ProviderCompletion> {
   const isStored = checkpointRequest(host, turn, request);
+  // The outcome of what the user approved is among the results that a resume sends.
+  if (isStored && host.actionsUnderWay.delete(turn.sessionId)) host.schedulePersist();
   const compactions = () => host.contextSurfaces.get(turn.sessionId)?.revision;
   const compactedBefore = compactions();
   const canPause = () => isStored && !host.cancelledSessions.has(turn.sessionId);

@@ -29,20 +29,24 @@ test("after a kill each kind of approved action is named once, with a way on", a
   }
 });
 
-test("a turn that was killed in its approved command names it and can be resumed; one that ended says nothing", async () => {
+test.each([
+  ["in its approved command names it and can be resumed", "sleep 60", [expect.stringContaining("Resume the task")]],
+  ["after it, while the model thought, says nothing", "mkdir made", []],
+])("a turn that was killed %s", { tags: "posix" }, async (_, command, told) => {
   const thread = await startScriptedHost();
   thread.host.updateDesktopPreferences({ language: "en-US" });
-  const write = (path: string) => calling("write_file", { path, content: "text" });
-  await thread.ask("Write it", write("a.txt"), { text: "Written." });
+  await thread.ask("Write it", calling("write_file", { path: "a.txt", content: "text" }), { text: "Written." });
   await thread.decide("approve");
-  await thread.ask("Write more", write("b.txt"), { text: "Written, too.", heldUntil: new Promise(() => {}) });
+  const run = calling("run_command", { operation: "command", command });
+  await thread.ask("Run it", run, { text: "Done.", heldUntil: new Promise(() => {}) });
   const { host, sessionId } = thread;
   void host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "approve" }).catch(() => {});
-  await expect.poll(() => thread.requests().length).toBe(4);
+  if (told.length > 0) await expect.poll(() => host.actionsUnderWay.size).toBe(1);
+  else await expect.poll(() => thread.requests().length).toBe(4);
   await host.saved();
   await thread.restart();
   const notes = thread.session().messages.filter(({ title }) => title.startsWith("Interrupted"));
-  expect(notes.map(({ content }) => content)).toEqual([expect.stringContaining("Resume the task")]);
+  expect(notes.map(({ content }) => content)).toEqual(told);
 });
 
 test("an interrupted write to the knowledge base tells how many of its articles are there", async () => {
