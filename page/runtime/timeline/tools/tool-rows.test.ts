@@ -46,6 +46,11 @@ test.each([
   [{ title: "Commit recorded" }, "已提交", "Commit recorded"],
   [{ title: "企业微信授权已生效" }, "企业微信授权已生效", "WeCom authorization is active"],
   [{ toolRef: { label: "读取技能", target: "PDF" } }, "已读取技能 PDF", "Completed: Read skill PDF"],
+  [
+    { toolRef: { label: "读取技能", target: "数据看板助手 · chart.md" } },
+    "已读取技能 数据看板助手 · chart.md",
+    "Completed: Read skill Dashboard Builder · chart.md",
+  ],
   [{ title: "view_image 失败" }, "view_image 失败", "view_image failed"],
 ])("a row with %j speaks the user's language", (changes, chinese, english) => {
   const entry = toolEntry(changes);

@@ -3,6 +3,7 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { isNonBlank, isRecord } from "../../../../shared/rules.ts";
 import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
+import { catalogEnglish } from "../../../texts/catalog-english.ts";
 import { translated } from "../../../texts/fixed-texts.ts";
 import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
 import {
@@ -23,7 +24,10 @@ export function toolTimelineTitle(entry: TaskTimelineEntry, result: EntryResult,
   const target = shownTarget(entry, result, kind) + furtherFiles(entry, result, kind, language);
   const progress = isActiveEntry(entry) ? 0 : isDoneEntry(entry) ? 1 : 2;
   const label = shownLabel(toolRef?.label?.trim() ?? "", target, language);
-  if (label) return labelPrefixes[language][progress] + (target ? `${label} ${target}` : label);
+  if (label)
+    return (
+      labelPrefixes[language][progress] + [label, withSkillName(target, toolRef?.label, language)].join(" ").trimEnd()
+    );
   if (target) {
     const suffix = language === "zh-CN" && kind === "shell" ? " 命令" : "";
     return `${actionVerbs[language][knownActionKind(kind)][progress]} ${target}${suffix}`;
@@ -62,6 +66,13 @@ function shownLabel(label: string, target: string, language: Language): string {
   if (language !== "zh-CN") return actionInEnglish(label);
   const chinese = translated(label);
   return target && !/\p{Script=Han}/u.test(chinese) ? "" : chinese;
+}
+
+/** The host names a skill that ships in Chinese, and behind it the file that was read. */
+function withSkillName(target: string, label: string | undefined, language: Language): string {
+  if (language === "zh-CN" || label !== "读取技能") return target;
+  const [name = "", ...file] = target.split(" · ");
+  return [catalogEnglish.get(name) ?? name, ...file].join(" · ");
 }
 
 function shownTarget({ toolRef }: TaskTimelineEntry, result: EntryResult, kind: string): string {
