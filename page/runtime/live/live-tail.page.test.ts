@@ -88,6 +88,12 @@ test("a step that was left behind when the model answered tells nothing of the w
   expect(shown()?.title).toBe("Running local command");
 });
 
+test("an answered question tells nothing of the work", () => {
+  const asked = step("Install Python dependency: tabulate", { kind: "approval", status: "pending" });
+  state.runtimeSteps = [{ ...asked, status: "done" }, asked, asked];
+  expect(shown()?.title).toBe("Processing task");
+});
+
 test("a chain shows the work, the files and the approvals of all its turns", () => {
   state.taskChainBySession = { [sessionId]: { ...cloneChain, phase: "repair-2" } };
   for (const delta of argumentStream("write_file", { path: "a.ts", content: "let a;" }, { turnMessageId: "later" })) {

@@ -128,8 +128,9 @@ function quotesItsTarget(
   return kind === "command" && !actions.some(({ metadata }) => metadata?.progressDetail === detail);
 }
 
-/** A step that announces tools or starts a command stays "active": newer steps report how they went. */
+/** A step that announces tools, asks or starts a command stays "active": newer steps report how they went. */
 function isUnfinished(step: TaskRuntimeStep, index: number, steps: readonly TaskRuntimeStep[]): boolean {
+  if (step.kind === "approval" && steps.slice(0, index).some(({ kind }) => kind === "approval")) return false;
   if (step.kind === "provider" && steps.slice(0, index).some(({ kind }) => kind === "command")) return false;
   const [run] = step.commandExecutionIds ?? [];
   const newest = run ? steps.find(({ commandExecutionIds }) => commandExecutionIds?.includes(run)) : step;
