@@ -10,11 +10,14 @@ interface InlineKind {
 
 const linkTitle = /\s(?:"[^"]*"|'[^']*')\s*$/;
 
+/** A target with blanks may stand in angle brackets. */
+const targetOf = (address: string): string => address.replace(linkTitle, "").replace(/^\s*<([^<>]*)>\s*$/, "$1");
+
 // Labels and targets may hold one level of their own brackets: "[src/[id].ts](C:\My Files\plan (1).pdf)".
 const link: InlineKind = {
   pattern: /\[((?:[^[\]]|\[[^[\]]*\])*)\]\(((?:[^()]|\([^()]*\))*)\)/y,
   create([, label = "", address = ""]) {
-    const target = label === "" ? undefined : parseMarkdownLinkTarget(address.replace(linkTitle, ""));
+    const target = label === "" ? undefined : parseMarkdownLinkTarget(targetOf(address));
     if (target?.kind === "local") return createLocalFileLink(target.path, label);
     return target && createExternalLink(label, target.address);
   },

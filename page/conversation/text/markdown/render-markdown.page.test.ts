@@ -89,6 +89,13 @@ test("a fence holds code up to the next one of its length", () => {
   expect(cards[0]!.querySelector("code")!.classList).toHaveLength(1);
 });
 
+test("a target may stand in angle brackets", () => {
+  const container = rendered('[a](</tmp/Q4 report/a b.png> "A") [b](<https://example.com/x>) [c](<script>)');
+  expect(container.querySelector("button")!.dataset.messagePath).toBe("/tmp/Q4 report/a b.png");
+  expect(container.querySelector("a")!.href).toBe("https://example.com/x");
+  expect(container.textContent).toContain("[c](<script>)");
+});
+
 test("links to files name the file and tell its path", () => {
   const container = rendered("[看这里](C:\\My Files\\plan (1).pdf) [b](/tmp/[id]/a.ts) [c](https://example.com)");
   const [first, second] = container.querySelectorAll<HTMLButtonElement>("button");
