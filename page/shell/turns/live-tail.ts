@@ -36,18 +36,21 @@ function isAtWork(turnMessageId: string): boolean {
   return !sessionRuntimeProjectionStore.get(session.id)?.lifecycleProjection?.terminal;
 }
 
-/** The conversation follows its end by itself when the tail changes the room that it has. */
+/** A tail that has ended leaves its room, so that the answer stays where it is being read. */
 export function renderComposerLiveTail(): void {
-  const host = el.composerPlace.querySelector("[data-conversation-live-source-host]");
+  const host = el.composerPlace.querySelector<HTMLElement>("[data-conversation-live-source-host]");
   const chain = state.session && state.taskChainBySession[state.session.id];
   const anchorTurnId = resolveChainLiveTailAnchor(chain, state.operationTurnMessageId ?? latestUserMessageId());
   const tail = currentSessionUserPaused() || endedQuickly(anchorTurnId) ? null : buildThreadLiveTail(anchorTurnId);
   if (tail) {
-    if (!tail.isEqualNode(host?.firstChild ?? null)) mountConversationLiveSourceHost(el.submissionQueue, tail);
+    if (tail.isEqualNode(host?.firstChild ?? null)) return;
+    const mounted = mountConversationLiveSourceHost(el.submissionQueue, tail);
+    if (mounted) mounted.dataset.sessionId = state.session?.id;
   } else if (host) {
-    if (chainKeepsOperationAlive(chain))
+    if (host.firstChild && chainKeepsOperationAlive(chain))
       logSettlementDecision("live-tail-unmount", { anchorTurnId, chain: chainLogView(chain) });
-    host.remove();
+    host.replaceChildren();
+    if (host.dataset.sessionId !== state.session?.id) host.remove();
   }
 }
 

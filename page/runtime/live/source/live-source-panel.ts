@@ -18,10 +18,10 @@ const icons = {
 let codeAreas = 0;
 
 /** Puts the live tail before the composer, or brings the tail that stands there up to date. */
-export function mountConversationLiveSourceHost(composer: Element, tail: HTMLElement): Element | undefined {
+export function mountConversationLiveSourceHost(composer: Element, tail: HTMLElement): HTMLElement | undefined {
   const parent = composer.parentElement;
   if (!parent) return undefined;
-  let host = parent.querySelector("[data-conversation-live-source-host]");
+  let host = parent.querySelector<HTMLElement>("[data-conversation-live-source-host]");
   if (!host) {
     host = document.createElement("section");
     host.className = "conversation-live-source-host";

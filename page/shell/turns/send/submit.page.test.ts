@@ -175,8 +175,11 @@ test("the progress line ends with its turn, before the thread is read again", as
     return document.querySelector(".thread-live-progress") !== null;
   };
   expect(hasLine()).toBe(true);
+  const { offsetHeight } = el.composerPlace;
   sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, 2, { terminal: true }));
   expect(hasLine()).toBe(false);
+  // The conversation above keeps its place.
+  expect(el.composerPlace.offsetHeight).toBe(offsetHeight);
 });
 
 test("a prompt waits for the picture that is still being added, and is sent once", async () => {
