@@ -105,7 +105,7 @@ test("the browser keeps nothing that was typed, forgets what it had saved, and a
   rmSync(folder, { recursive: true, force: true });
 });
 
-test("a file is saved where its name says, with its ending, and replaces another only when the user agrees", {
+test("a file is saved where its name says, with its ending, and replaces another only when the user agrees; a range is opened", {
   timeout: 180_000,
 }, () => {
   expect(outcomeOf("save-dialog.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")))).toEqual({
@@ -116,5 +116,6 @@ test("a file is saved where its name says, with its ending, and replaces another
     there: ["/there.html", "“there.html”已存在，要替换它吗？"],
     "there.html": ["/there.html", "“there.html”已存在，要替换它吗？"],
     "./there": ["/there.html", ""],
+    opened: ["b", "d"],
   });
 });

@@ -1,6 +1,7 @@
-// A process that saves files by its dialog, as a user does. It prints where each went, and what the dialog said before.
+// A process that saves and chooses files by its dialogs, as a user does. It prints where each went, and what the dialog
+// said before.
 import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { BrowserWindow } from "./browser-window.ts";
 import { createTestDesktop, openTestWindow } from "./test-window.fixture.ts";
 
@@ -48,5 +49,19 @@ for (const name of [
   if (name === "other" || asked) await confirm.click({ noWaitAfter: true });
   outcomes[name.replace(folder, "")] = [(await saved)?.replace(folder, ""), asked];
 }
+
+for (const name of ["a", "b", "c", "d"]) writeFileSync(join(folder, "other", name), "");
+const opened = desktop.dialogs.open({
+  title: "Open",
+  startFolder: join(folder, "other"),
+  select: "files",
+  several: true,
+});
+const row = (name: string) => dialog.getByRole("option", { name, exact: true });
+await row("b").click();
+await row("d").click({ modifiers: ["Shift"] });
+await row("c").click({ modifiers: ["ControlOrMeta"] });
+await confirm.click({ noWaitAfter: true });
+outcomes.opened = (await opened).map((path) => basename(path));
 console.log(JSON.stringify(outcomes));
 desktop.application.quit();
