@@ -81,6 +81,20 @@ test("steering during a tool joins the next request as last edited, unless it wa
   expect(thread.statuses()).toEqual(["completed", "completed", "cancelled"]);
 });
 
+test("steering behind a file that was read stays the user's own words", async () => {
+  const thread = await startScriptedHost({ files: { "a.txt": "alpha" } });
+  thread.gateway.scriptReplies(
+    calling("read_file", { path: "a.txt" }),
+    { text: "Never", delayMs: 60_000 },
+    { text: "Dogs." },
+  );
+  await thread.send("Tell a story");
+  await eventually(() => expect(thread.requests()).toHaveLength(2));
+  await steer(thread, "About dogs");
+  await thread.rested();
+  expect(userTexts(thread).at(-1)).toBe("About dogs");
+});
+
 test.each([
   { change: "editQueuedSubmission", told: ["Tell a story", "About dogs"], statuses: ["completed", "completed"] },
   { change: "cancelQueuedSubmission", told: ["Tell a story"], statuses: ["completed", "cancelled"] },
