@@ -183,3 +183,20 @@ test("an edited page is built again from its changed source, which a failed or s
     status: "page-unchanged",
   });
 });
+
+test("a project with more text than is read is left as it is", async () => {
+  const records = Object.fromEntries(
+    Array.from({ length: 9 }, (_, number) => [`data/${number}.json`, "1".repeat(2e6)]),
+  );
+  const project = folderWith({
+    "package.json": '{"scripts":{"build":"node build.cjs"}}',
+    "src/data.js": '"Leaves"',
+    "dist/index.html": "<h1>Leaves</h1>",
+    ...records,
+  });
+  const host = createTestHost();
+  const sourceHtmlPath = join(project, "dist/index.html");
+  await host.readHtmlStudioPreview({ sourceHtmlPath });
+  const edit = { sourceHtmlPath, texts: [change("Leaves", "Buds")], pictures: [] };
+  expect(await host.changeHtmlStudioProject(edit)).toEqual({ status: "unplaced", text: "Leaves" });
+});

@@ -19,6 +19,8 @@ import { changeSources, type SourceFiles, showsChanges } from "./source-text.ts"
 
 const mostSourceBytes = 2 * 1024 * 1024;
 const mostSourceFiles = 2_000;
+/** Some projects hold gigabytes of data in JSON files. */
+const mostBytesTogether = 16 * 1024 * 1024;
 const mostShownOutput = 600;
 const mostShownText = 120;
 /** They would leave no room for the reason above them. */
@@ -144,7 +146,7 @@ function ownFolders(project: HtmlStudioProject, pagePath: string): FolderTest {
   return (folder) => folder !== output && !/(?:^|\/)\.[^/]*\/$/.test(folder);
 }
 
-/** Empty for a project with more files than are read: a text that seems to stand in one place may stand in others too. */
+/** Empty for a project with more than is read: a text that seems to stand in one place may stand in others too. */
 function readSources(
   host: CorvantaBackendHost,
   { path }: HtmlStudioProject,
@@ -154,10 +156,13 @@ function readSources(
   const isWanted = (name: string) =>
     isFolder(name) ? isOwn(name) && !otherFolder.test(name) : sources.test(name) && !testFile.test(name);
   const { files, truncated } = enumerateRepairProjectSourceFiles(path, isWanted, mostSourceFiles);
-  return new Map(
-    (truncated ? [] : files).flatMap((file) => {
-      const { bytes } = host.readProjectFileSync(path, join(path, file), mostSourceBytes);
-      return bytes && isUtf8(bytes) ? [[file, bytes.toString()] as const] : [];
-    }),
-  );
+  const texts = new Map<string, string>();
+  let left = truncated ? 0 : mostBytesTogether;
+  for (const file of files) {
+    const { bytes } = host.readProjectFileSync(path, join(path, file), mostSourceBytes);
+    left -= bytes?.length ?? 0;
+    if (left < 0) return new Map();
+    if (bytes && isUtf8(bytes)) texts.set(file, bytes.toString());
+  }
+  return texts;
 }
