@@ -139,15 +139,20 @@ export async function isTargetUnchanged(
 
 /** A digest for each name that members of the target have, over all their values and places. */
 function memberDigests(target: unknown): Record<string, string> {
-  const byName = Map.groupBy(placesIn(target), ({ name }) => name);
-  return Object.fromEntries([...byName].map(([name, places]) => [name, digestOf(canonicalJson(places)).slice(0, 16)]));
-}
-
-/** Whatever lies within a text or a table counts under its name. */
-function placesIn(value: unknown, name = "", place = ""): { name: string; place: string; value: unknown }[] {
-  if (typeof value !== "object" || value === null) return [{ name, place, value }];
-  const keepsName = Array.isArray(value) || WRITTEN_BY_PEOPLE.test(name);
-  return Object.entries(value).flatMap(([key, member]) => placesIn(member, keepsName ? name : key, `${place}/${key}`));
+  const valuesByName = new Map<string, string[]>();
+  function note(value: unknown, name: string, place: string): void {
+    // Whatever lies within a text or a table counts under its name.
+    if (typeof value === "object" && value !== null && !WRITTEN_BY_PEOPLE.test(name)) {
+      for (const [key, member] of Object.entries(value))
+        note(member, Array.isArray(value) ? name : key, `${place}/${key}`);
+      return;
+    }
+    const values = valuesByName.get(name) ?? [];
+    valuesByName.set(name, values);
+    values.push(`${place} ${canonicalJson(value)}`);
+  }
+  note(target, "", "");
+  return Object.fromEntries([...valuesByName].map(([name, values]) => [name, digestOf(values.join()).slice(0, 16)]));
 }
 
 async function readUploadFolder(call: WecomCall, folderId: unknown): Promise<Json> {
