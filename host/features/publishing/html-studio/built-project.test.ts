@@ -200,3 +200,28 @@ test("a project with more text than is read is left as it is", async () => {
   const edit = { sourceHtmlPath, texts: [change("Leaves", "Buds")], pictures: [] };
   expect(await host.changeHtmlStudioProject(edit)).toEqual({ status: "unplaced", text: "Leaves" });
 });
+
+test("a source file that can't be restored after a stop keeps no other from it, and ends nothing", async () => {
+  const project = folderWith({
+    "package.json": '{"scripts":{"build":"node build.cjs"}}',
+    "node_modules/x": "",
+    "build.cjs":
+      'const fs = require("fs"); fs.rmSync("src/a.js"); fs.mkdirSync("src/a.js"); fs.writeFileSync("started", ""); setInterval(() => {}, 1000)',
+    "src/a.js": '"Leaves"',
+    "src/b.js": '"Buds"',
+    "dist/index.html": "<h1>Leaves</h1>",
+  });
+  const host = createTestHost();
+  const sourceHtmlPath = join(project, "dist/index.html");
+  await host.readHtmlStudioPreview({ sourceHtmlPath });
+  const saving = host.changeHtmlStudioProject({
+    sourceHtmlPath,
+    texts: [change("Leaves", "Roots"), change("Buds", "Twigs")],
+    pictures: [],
+  });
+  const stopped = expect(saving).rejects.toThrow("EISDIR");
+  await vi.waitUntil(() => existsSync(join(project, "started")), { timeout: 60_000 });
+  host.stopPublishing("page");
+  expect(readFileSync(join(project, "src/b.js"), "utf8")).toBe('"Buds"');
+  await stopped;
+});

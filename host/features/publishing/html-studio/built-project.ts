@@ -103,15 +103,25 @@ export async function changeProject(
   if (outside) throw new Error(`This folder is a link that leads out of the project: ${pathOf(outside)}`);
 
   const written = new Map<string, string | Buffer>([...newPictures, ...changed]);
-  /** In one go, since the application may be quitting. What somebody has changed during the build is theirs. */
+  function restoreFile(file: string, content: string | Buffer): void {
+    const path = pathOf(file);
+    // What somebody has changed during the build is theirs.
+    if (!existsSync(path) || !readFileSync(path).equals(Buffer.from(content))) return;
+    const original = files.get(file);
+    if (original === undefined) rmSync(path, { force: true });
+    else writeFileAtomicSync(path, original, { isUsers: true });
+  }
+  /** In one go, since the application may be quitting. A file that can't be restored keeps no other from it. */
   function restore(): void {
-    for (const [file, content] of written) {
-      const path = pathOf(file);
-      if (!existsSync(path) || !readFileSync(path).equals(Buffer.from(content))) continue;
-      const original = files.get(file);
-      if (original === undefined) rmSync(path, { force: true });
-      else writeFileAtomicSync(path, original, { isUsers: true });
-    }
+    const failures = [...written].flatMap(([file, content]) => {
+      try {
+        restoreFile(file, content);
+        return [];
+      } catch (error) {
+        return [error];
+      }
+    });
+    if (failures.length > 0) throw failures[0];
   }
   /** The build may no longer write it. */
   const readPage = () => (existsSync(sourceHtmlPath) ? readFileSync(sourceHtmlPath) : null);
@@ -119,7 +129,14 @@ export async function changeProject(
     const pageBefore = readPage();
     for (const [file, content] of written) await writeFileAtomic(pathOf(file), content, { isUsers: true });
     const build = await whilePublishing(host, "page", (signal) => {
-      signal.addEventListener("abort", restore);
+      signal.addEventListener("abort", () => {
+        try {
+          restore();
+        } catch (error) {
+          // An event's listener must not fail. The build may hold a file, so this is tried again after it.
+          console.warn("[publishing] A source file can't be restored yet:", error);
+        }
+      });
       return runNodeProjectBuild(
         project.path,
         pathOf(outputFolderOf(project, sourceHtmlPath)),
