@@ -314,6 +314,16 @@ test("a window that is loaded while a picture is drawn opens its page again, and
   await expect.poll(() => tool()?.querySelector("img")?.alt).toBe("A bag");
   expect(status()).toBe("图片素材已生成。");
 
+  // Until it is put into a page, each window shows it.
+  document.body.replaceChildren();
+  await openPanel(shop, { latestAsset: () => made.promise }).panel.openResult({ documentId: "shop" });
+  await expect.poll(() => tool()?.querySelector("img")?.alt).toBe("A bag");
+  await press("插入页面");
+  document.body.replaceChildren();
+  await openPanel(shop, { latestAsset: () => made.promise }).panel.openResult({ documentId: "shop" });
+  await expect.poll(() => document.querySelector(".image-to-ui-asset img")).not.toBeNull();
+  expect(tool()).toBeNull();
+
   document.body.replaceChildren();
   await order();
   openPanel(shop, { latestAsset: () => made.promise });

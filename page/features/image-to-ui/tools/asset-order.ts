@@ -1,5 +1,5 @@
-// The single picture that is being made, until the window that has ordered it hears of it. A window that is opened or loaded
-// meanwhile finds the page for which it was meant, and says what became of it.
+// The single picture that was ordered, until it is put into a page. A window that is opened or loaded meanwhile shows it. If
+// it was still being made, that window also finds the page for which it was meant, and says what became of it.
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import { readStoredJson, writeStoredJson } from "../../../controls/stored-value.ts";
 
@@ -8,13 +8,17 @@ const KEY = "corvanta.image-to-ui-asset-order";
 export interface AssetOrder {
   jobId: string;
   prompt: string;
+  /** The window that has ordered it has shown it. */
+  isShown?: boolean;
   documentId: string | null;
   revisionId: string | null;
 }
 
 export const keepAssetOrder = (order: AssetOrder): unknown => writeStoredJson(KEY, order);
 
-export const forgetAssetOrder = (): unknown => writeStoredJson(KEY, null);
+export function forgetAssetOrder(): void {
+  writeStoredJson(KEY, null);
+}
 
 export function readAssetOrder(): AssetOrder | undefined {
   const order = readStoredJson(KEY);

@@ -40,7 +40,7 @@ export class Tools {
   assetPrompt = "";
   /** The data address of the last picture. */
   asset: string | null = null;
-  /** An earlier window has ordered it. */
+  /** An earlier window has ordered it and put it into no page. */
   isAssetRecovered = false;
   /** Set while an area is being chosen. */
   capture: Capture | null = null;
@@ -128,11 +128,12 @@ export class Tools {
     await this.#work("asset", async (host) => {
       const jobId = crypto.randomUUID();
       const { document, revision } = host;
-      keepAssetOrder({ jobId, prompt, documentId: document?.id ?? null, revisionId: revision?.id ?? null });
+      const order = { jobId, prompt, documentId: document?.id ?? null, revisionId: revision?.id ?? null };
+      keepAssetOrder(order);
       const made = await host.ask(() => host.api.generateAsset({ prompt, jobId }), "assetFailed");
-      forgetAssetOrder();
+      if (!made) return forgetAssetOrder();
+      keepAssetOrder({ ...order, isShown: true });
       // It has been paid for and fits any page, so it stays whatever the user has typed or opened meanwhile.
-      if (!made) return;
       this.asset = addressOf(made.value);
       host.say(t("assetReady"), "success");
     });
@@ -140,7 +141,8 @@ export class Tools {
 
   /** What an earlier window was waiting for. */
   get interruptedAssetOrder(): AssetOrder | undefined {
-    return this.working === "asset" ? undefined : readAssetOrder();
+    const order = readAssetOrder();
+    return this.working === "asset" || order?.isShown ? undefined : order;
   }
 
   /** Brings back the last picture, which the page has forgotten, and waits for one that is still being made. */
@@ -148,18 +150,22 @@ export class Tools {
     if (this.asset || this.working) return;
     const host = this.#host;
     const order = readAssetOrder();
-    if (order) {
-      Object.assign(this, { working: "asset", assetPrompt: order.prompt, isAssetRecovered: true });
-      host.changed();
-    }
+    const awaited = this.interruptedAssetOrder;
+    if (order) Object.assign(this, { assetPrompt: order.prompt, isAssetRecovered: true });
+    if (awaited) this.working = "asset";
+    host.changed();
     const answer = await host.api.latestAsset().catch(() => undefined);
     const found = answer?.ok ? answer.value : null;
     if (found) this.asset = addressOf(found);
-    if (!order) return host.changed();
+    if (!awaited) return host.changed();
     this.working = null;
-    forgetAssetOrder();
-    if (found?.jobId === order.jobId) host.say(t("assetReady"), "success");
-    else host.say(t("assetLost"), "error");
+    if (found?.jobId === awaited.jobId) {
+      keepAssetOrder({ ...awaited, isShown: true });
+      host.say(t("assetReady"), "success");
+    } else {
+      forgetAssetOrder();
+      host.say(t("assetLost"), "error");
+    }
   }
 
   insertAsset(): void {
@@ -170,6 +176,7 @@ export class Tools {
     image.style.maxWidth = "100%";
     page.body.append(image);
     this.#host.edit(`<!doctype html>\n${page.documentElement.outerHTML}`);
+    forgetAssetOrder();
     this.#host.say(t("assetInserted"));
   }
 
