@@ -1,5 +1,6 @@
 import { join, relative, sep } from "node:path";
 import { withoutDeviceName } from "../../../../shared/paths.ts";
+import { statsOf } from "../../../core/path-identity.ts";
 
 /** An id that stays inside the vault, out of its hidden folders, and is a valid path on every platform. */
 export function sanitizeArticleId(requested: string): string {
@@ -14,6 +15,13 @@ export function sanitizeArticleId(requested: string): string {
     .join("/");
   if (!articleId) throw new Error(`Invalid knowledge-base article id: ${JSON.stringify(requested)}`);
   return articleId;
+}
+
+/** An article that is there keeps its name, also one that another system couldn't store, such as "Why?". */
+export function presentOrSafeId(vaultDir: string, requested: string): string {
+  const given = requested.trim().replace(/\.md$/, "");
+  const isInVault = !/[\\\p{Cc}]/u.test(given) && given.split("/").every((segment) => /^[^.]/.test(segment));
+  return isInVault && statsOf(pathForArticle(vaultDir, given))?.isFile() ? given : sanitizeArticleId(requested);
 }
 
 export function pathForArticle(vaultDir: string, articleId: string): string {

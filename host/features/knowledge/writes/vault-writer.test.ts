@@ -35,6 +35,18 @@ test("each change is one commit of its own paths, with a backup, and never in a 
   expect(await commitSubjects(checkout)).toEqual([]);
 });
 
+test("an article whose name Windows can't store is changed and deleted under that name", {
+  tags: "posix",
+}, async () => {
+  const { base, vaultDir } = openVault({ "n/Why?.md": "one", "Con.md": "", "outside.txt": "" });
+  await base.confirmWrite((await base.proposeWrite("n/Why?", "two")).proposalId);
+  expect(read(join(vaultDir, "n/Why?.md"))).toBe("two");
+  expect(await base.deleteArticle("n/Why?")).toMatchObject({ articleId: "n/Why?", existed: true });
+  expect(await base.deleteArticle("Con")).toMatchObject({ existed: true });
+  expect((await base.proposeWrite("New?", "x")).articleId).toBe("New-");
+  expect((await base.proposeWrite("n/../../Why?", "x")).articleId).toBe("n/Why-");
+});
+
 test("writes that are confirmed together get a commit each, and leave out what the user has staged", async () => {
   const { base, vaultDir } = openVault({ "mine.md": "staged" });
   const git = (...args: string[]) => execFileSync("git", args, { cwd: vaultDir, encoding: "utf8" });

@@ -7,7 +7,7 @@ import type { Language } from "../../../../shared/preferences/desktop-preference
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
-import { pathForArticle, sanitizeArticleId } from "../vault/article-id.ts";
+import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
 import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
 import { gitCommit, gitLastCommit, type VaultCommit } from "../vault/vault-git.ts";
@@ -77,7 +77,7 @@ export class VaultWriter {
     text: string,
     options: WriteOptions = {},
   ): Promise<KnowledgeBaseWriteProposal> {
-    const articleId = sanitizeArticleId(requestedId);
+    const articleId = presentOrSafeId(this.#vaultDir, requestedId);
     const targetPath = pathForArticle(this.#vaultDir, articleId);
     const file = await readTextIfPresent(targetPath);
     const old = file ?? "";
@@ -181,7 +181,7 @@ export class VaultWriter {
 
   deleteArticle(requestedId: string): Promise<ArticleDeletion> {
     return this.#inTurn(async () => {
-      const articleId = sanitizeArticleId(requestedId);
+      const articleId = presentOrSafeId(this.#vaultDir, requestedId);
       const targetPath = pathForArticle(this.#vaultDir, articleId);
       const present = await unlessMissing(readFile(targetPath));
       if (!present) return { articleId, targetPath, commitSha: null, backupPath: null, existed: false };
