@@ -49,7 +49,8 @@ export function expertWaterfallStatus(
   if (execution?.state === "paused") return "paused";
   if (execution) return execution.activeSlot ? "active" : (statusOfExecution[execution.state] ?? "active");
 
-  const submission = turn.submissions.at(-1);
+  // A prompt that steered the turn is completed as soon as the model has read it.
+  const submission = turn.submissions.findLast(({ steeringMessage }) => !steeringMessage);
   // After a restart only the queue still names the turn that was cut off.
   if (submission?.status === "paused" && !turn.isOperation && !turn.approval) return "paused";
   const queued = submission && statusOfSubmission[submission.status];
