@@ -167,6 +167,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
       pageGone() {
         host?.meetingRecordings.closeAll();
         host?.forgetUnsavedEdits();
+        host?.imageToUiQuestions.declineAll();
       },
       closing: () => void inputSource.restore(),
       mark: (moment) => releases.timing.mark(moment),

@@ -36,6 +36,16 @@ test("a malformed answer leaves the question open until it is declined after fiv
   expect(settled).toHaveBeenCalledWith(false);
 });
 
+test("a page that is gone has declined, and the next one is asked", async () => {
+  const { questions, requestIds } = openQuestions();
+  const lost = questions.confirmRuntime(question);
+  questions.declineAll();
+  await expect(lost).resolves.toBe(false);
+  const next = questions.confirmRuntime(question);
+  questions.resolveConfirmation({ requestId: requestIds[1], confirmed: true });
+  await expect(next).resolves.toBe(true);
+});
+
 test("the end of the application declines what is open and what comes", async () => {
   const { questions, requestIds } = openQuestions();
   const open = questions.confirmRuntime(question);

@@ -33,7 +33,13 @@ export function createImageToUiQuestions(sendToPage: HostOptions["sendToPage"]) 
     answer?.(confirmed);
   }
 
+  /** For when the page is gone, and its dialogs with it: nobody could answer any more. */
+  function declineAll(): void {
+    for (const requestId of pending.keys()) settle(requestId, false);
+  }
+
   return {
+    declineAll,
     /** Ends the feature's work when the application quits. */
     lifetime: lifetime.signal,
     confirmGeneration: (question: ImageToUiGenerationQuestion) => ask(IMAGE_TO_UI_EVENTS.confirmationRequest, question),
@@ -47,7 +53,7 @@ export function createImageToUiQuestions(sendToPage: HostOptions["sendToPage"]) 
     },
     end(): void {
       lifetime.abort();
-      for (const requestId of pending.keys()) settle(requestId, false);
+      declineAll();
     },
   };
 }
