@@ -20,17 +20,18 @@ export async function keepingLastBuild(
   const kept = await mkdtemp(join(statsOf(modules)?.isDirectory() ? modules : tmpdir(), ".last-build-"));
   try {
     const names = await filesIn(folder);
-    for (const name of names) await place(join(folder, name), join(kept, name));
+    await place(names, folder, kept);
     let isBuilt = false;
     try {
       const result = await build();
       isBuilt = result.code === 0;
       return result;
     } finally {
-      for (const name of names) if (!isBuilt || isEditedCopy(name)) await place(join(kept, name), join(folder, name));
+      await place(isBuilt ? names.filter(isEditedCopy) : names, kept, folder);
     }
   } finally {
-    await rm(kept, { recursive: true, force: true, maxRetries: 3 });
+    // A leftover there does no harm.
+    await rm(kept, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
   }
 }
 
@@ -41,13 +42,17 @@ async function filesIn(folder: string): Promise<string[]> {
     .map(({ parentPath, name }) => relative(folder, join(parentPath, name)));
 }
 
-/** Leaves a file that is there. */
-async function place(from: string, to: string): Promise<void> {
-  if (existsSync(to)) return;
-  try {
-    await mkdir(dirname(to), { recursive: true });
-    await link(from, to).catch(() => copyFile(from, to));
-  } catch (error) {
-    console.warn("[publishing] A file of the last build can't be kept:", error);
+/** Gives the files of one folder a place in another, and leaves what is there already. */
+async function place(names: readonly string[], from: string, to: string): Promise<void> {
+  const missing = names.filter((name) => !existsSync(join(to, name)));
+  for (const [folder, files] of Map.groupBy(missing, dirname)) {
+    try {
+      await mkdir(join(to, folder), { recursive: true });
+      await Promise.all(files.map((name) => placeFile(join(from, name), join(to, name))));
+    } catch (error) {
+      console.warn("[publishing] Files of the last build can't be kept:", error);
+    }
   }
 }
+
+const placeFile = (from: string, to: string) => link(from, to).catch(() => copyFile(from, to));
