@@ -8,7 +8,7 @@ import { t } from "./texts.ts";
 /** Asks first where an edit of the page alone would not last. */
 export async function toggleEditing(studio: Studio): Promise<void> {
   const token = studio.previewToken;
-  const needsWarning = studio.isRedrawn || studio.project !== null;
+  const needsWarning = studio.isRedrawn || studio.project;
   if (studio.isEditorAvailable && !studio.editing && needsWarning && !studio.isWarned) {
     const answer = await (studio.isRedrawn ? askAboutRedrawnPage : askAboutBuiltPage)(studio);
     if (!answer || answer === "cancel" || token !== studio.previewToken) return;
