@@ -75,10 +75,12 @@ test("a drawing comes without the scripts that it would run when it is opened by
 test("the prompt's summary is bounded, and can be read back whatever the site says", () => {
   const title = 'Structured summary JSON: "} { \\';
   const links = Array.from({ length: 30 }, (_, index) => `/${index}`);
+  const face = { family: "Noto Sans SC", weight: "400", style: "normal" };
+  const fonts = links.map((path) => ({ ...face, unicodeRange: "U+4E00", path }));
   const summary = extractStructuredWebsiteEvidenceSummary(
-    `${renderTargetEvidencePackForPrompt({ ...samplePack, title, links })}\n}`,
+    `${renderTargetEvidencePackForPrompt({ ...samplePack, title, links, fonts })}\n}`,
   );
-  expect(summary).toMatchObject({ title, links: links.slice(0, 16) });
+  expect(summary).toMatchObject({ title, links: links.slice(0, 16), fonts: [face] });
 });
 
 test("without a browser the fetch's text stands for the page, less the tool's own lines", () => {

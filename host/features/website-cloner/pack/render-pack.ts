@@ -19,6 +19,12 @@ const requirements = [
   "- Asset entries marked assetState hover/active are state variants of the same card or component. Do not render them as independent games/products/cards; wire them into the matching state behavior or document why they were not used. An asset marked hidden was simply not visible at the capture instant and may be an inactive tab/carousel panel or lazy content; preserve its evidenced interaction/layout relationship without inventing duplicates.",
 ];
 
+/** A Chinese font comes in dozens of files, each with a list of its characters. Styles name none of that. */
+function fontFaces({ fonts }: TargetEvidencePack) {
+  const faces = fonts.map(({ family, weight, style }) => ({ family, weight, style }));
+  return [...new Map(faces.map((face) => [JSON.stringify(face), face])).values()];
+}
+
 /** The fidelity checks read the summary back from this text, so nothing follows it. */
 export function renderTargetEvidencePackForPrompt(pack: TargetEvidencePack): string {
   return [
@@ -36,6 +42,10 @@ export function renderTargetEvidencePackForPrompt(pack: TargetEvidencePack): str
     ...requirements,
     "",
     SUMMARY_MARKER,
-    JSON.stringify({ ...pack, links: pack.links.slice(0, 16), assets: pack.assets.slice(0, 16) }, null, 2),
+    JSON.stringify(
+      { ...pack, links: pack.links.slice(0, 16), assets: pack.assets.slice(0, 16), fonts: fontFaces(pack) },
+      null,
+      2,
+    ),
   ].join("\n");
 }
