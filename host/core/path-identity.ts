@@ -3,6 +3,9 @@ import { realpathSync, type Stats, statSync } from "node:fs";
 import { posix, win32 } from "node:path";
 import { hostPlatform } from "./platform.ts";
 
+/** Files with longer paths can't be opened on most systems, and to look for one takes a call for each of its folders. */
+export const LONGEST_PATH = 4_096;
+
 /** The comparison key of a path as written: absolute, with the platform's separators, lower-cased where case is ignored. */
 export function pathKey(path: string, platform: NodeJS.Platform = hostPlatform()): string {
   const absolute = pathRulesOf(platform).resolve(path);

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { join, relative } from "node:path";
 import type { EvidenceResource } from "../../../shared/agent/evidence-snapshot.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
-import { isInside, pathIdentity } from "../../core/path-identity.ts";
+import { isInside, LONGEST_PATH, pathIdentity } from "../../core/path-identity.ts";
 import { filesNamedLike } from "./evidence-records.ts";
 
 export interface GroundedContent {
@@ -41,7 +41,8 @@ export function groundFinalContent(content: string, turn: Turn): GroundedContent
   );
   const isInCode = codeFinder(unmarked);
   const text = unmarked.replace(pathCandidates(workspacePath), (candidate: string, offset: number) => {
-    const isOther = isInCode(offset) || isUrlPathCandidate(unmarked, offset, candidate);
+    const isOther =
+      candidate.length > LONGEST_PATH || isInCode(offset) || isUrlPathCandidate(unmarked, offset, candidate);
     if (isOther || beginsLongerPath(unmarked, offset, candidate)) return candidate;
     const path = candidate.replace(trailingPunctuation, "");
     return groundPath(path, turn) + candidate.slice(path.length);
@@ -66,9 +67,9 @@ function codeFinder(content: string): (offset: number) => boolean {
 
 /** True when the candidate at `offset` is the rest of a web address. */
 export function isUrlPathCandidate(content: string, offset: number, candidate: string): boolean {
-  let start = offset;
-  while (start > 0 && /\S/.test(content.charAt(start - 1))) start -= 1;
-  return /(?:^|[^a-z0-9+.-])[a-z][a-z0-9+.-]*:\/\/\S+$/i.test(content.slice(start, offset) + candidate);
+  const before = content.slice(Math.max(0, offset - LONGEST_PATH), offset);
+  const word = before.split(/\s/).at(-1) + candidate;
+  return /(?:^|[^a-z0-9+.-])[a-z][a-z0-9+.-]*:\/\/\S+$/i.test(word);
 }
 
 /** The workspace's own path is recognised wherever it stands, and whatever characters it contains. */

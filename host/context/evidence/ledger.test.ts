@@ -122,6 +122,15 @@ test.each([
   expect(blocks.map(({ kind }) => kind)).toEqual(["markdown", "file", "file", "file"]);
 });
 
+test.each([
+  ["a list of very many paths without blanks", '"/a",'.repeat(40_000)],
+  ["a path that never ends", "/a/b".repeat(40_000)],
+])("an answer with %s is read at once", (_, answer) => {
+  const { ledger, read } = turnIn("notes.md");
+  read("notes.md");
+  expect(ledger.groundFinalContent(answer).content).toBe(answer);
+});
+
 test("an answer names files that are gone, and those that the user asked about in vain", () => {
   const { at, ledger, read } = turnIn("a/notes.md", "b/notes.md", "c/notes.md", "old.txt");
   for (const path of ["a/notes.md", "b/notes.md"]) read(path);

@@ -2,7 +2,7 @@
 import { existsSync, lstatSync, readlinkSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { isNameEverywhere } from "../../../shared/paths.ts";
-import { pathRulesOf, realPathOf } from "../../core/path-identity.ts";
+import { LONGEST_PATH, pathRulesOf, realPathOf } from "../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 
 /** A path and what it stood for when it was checked. */
@@ -15,7 +15,7 @@ const mostDanglingLinks = 32;
 
 /** Refuses what is not absolute, and the spellings by which Windows reaches a file under a second name. */
 export function assertSafeFilePathSpelling(path: string, platform: Platform): void {
-  if (!pathRulesOf(platform).isAbsolute(path) || /\p{Cc}/u.test(path)) {
+  if (path.length > LONGEST_PATH || !pathRulesOf(platform).isAbsolute(path) || /\p{Cc}/u.test(path)) {
     throw new Error("Unsafe file path: an absolute canonicalizable path is required.");
   }
   if (platform !== "win32") return;

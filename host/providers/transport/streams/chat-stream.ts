@@ -89,10 +89,11 @@ function takeToolCallPiece(accumulator: OpenAIStreamAccumulator, piece: ToolCall
   if (!argsDelta) return [];
   if (isWhole(call)) {
     // Some servers send all the arguments once more at the end, or an empty object before the real ones.
-    if (argsDelta.trim()) call.argsBuffer = argsDelta;
+    if (argsDelta.trim()) Object.assign(call, { argsBuffer: argsDelta, mayBeWhole: argsDelta.trimEnd().endsWith("}") });
     return [];
   }
   call.argsBuffer += argsDelta;
+  if (argsDelta.trim()) call.mayBeWhole = argsDelta.trimEnd().endsWith("}");
   return [{ index: call.index, ...(call.name && { name: call.name }), argsDelta }];
 }
 
@@ -122,13 +123,13 @@ function callOfPiece(
 function followsWholeCall(last: StreamedToolCall, name: unknown, argsDelta: string): boolean {
   const hasOtherName = isNonBlank(name) && name !== last.name;
   if (hasOtherName) return isWhole(last);
-  if (!argsDelta.trim() || last.argsBuffer.trim() === "{}" || !isWhole(last)) return false;
+  if (!argsDelta.trim() || !isWhole(last) || last.argsBuffer.trim() === "{}") return false;
   return !isDeepStrictEqual(parseRecord(argsDelta), parseRecord(last.argsBuffer));
 }
 
-/** Only what looks finished is parsed, since this is asked for every piece. */
-const isWhole = ({ argsBuffer }: StreamedToolCall): boolean =>
-  argsBuffer.trimEnd().endsWith("}") && parseRecord(argsBuffer) !== undefined;
+/** Only what looks finished is read, since this is asked for every piece. */
+const isWhole = ({ mayBeWhole, argsBuffer }: StreamedToolCall): boolean =>
+  mayBeWhole === true && parseRecord(argsBuffer) !== undefined;
 
 export function notifyOpenAITextDelta(chunk: Chunk, observer?: ProviderStreamObserver): void {
   const text = textsOfContent(delta(chunk).content).join("");

@@ -24,6 +24,8 @@ export interface StreamedToolCall {
   name?: string;
   /** The JSON text of the arguments, as far as it has arrived. */
   argsBuffer: string;
+  /** They end in a bracket. To look there in each piece would copy all that has arrived. */
+  mayBeWhole?: boolean;
   /** What the server wants back with the call, such as the signature of the thought behind it. */
   extraContent?: Record<string, unknown>;
 }
