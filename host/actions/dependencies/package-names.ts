@@ -11,13 +11,14 @@ const pythonDistributions = new Map([
 
 const NODE_NAME_PIECE = /^[a-z0-9][a-z0-9._~-]*$/;
 
+/** A failing build prints whole bundles in a line, so no pattern reads the rest of a line from each of its letters. */
 const commandNotFound = [
   /command not found: (\S+)/i,
-  /([^\s:]+): command not found/i,
+  /(?<![^\s:])([^\s:]+): command not found/i,
   /^(?:\S*\/)?sh: (?:\d+: )?([^\s:]+): not found/m,
-  /'([^'\r\n]+)' is not recognized as/i,
-  /无法将“([^”]+)”项识别为/,
-  /'([^'\r\n]+)' 不是内部或外部命令/,
+  /'([^'\r\n]{1,500})' is not recognized as/i,
+  /无法将“([^“”]+)”项识别为/,
+  /'([^'\r\n]{1,500})' 不是内部或外部命令/,
 ];
 
 export function normalizePythonPackageName(moduleName: string): string {

@@ -63,7 +63,7 @@ const TRAILING_REFUSAL = new RegExp(String.raw`[，,；;]\s*${REFUSAL}$`);
 const withoutFinalMarks = (prompt: string) =>
   prompt
     .trim()
-    .replace(/[。.!！?？]+$/, "")
+    .replace(/(?<![。.!！?？])[。.!！?？]+$/, "")
     .trim();
 
 export function wantsAttachmentImageInspect(prompt: string, hasImageAttachment = false): boolean {
