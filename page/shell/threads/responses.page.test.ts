@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import { prompt } from "../../conversation/conversation.fixture.ts";
 import { summary } from "../../runtime/session-records.fixture.ts";
+import { toolEntry } from "../../runtime/timeline/timeline-records.fixture.ts";
+import { action } from "../../runtime/turn/turn-records.fixture.ts";
 import {
   bootstrapData,
   lifecycle,
@@ -9,6 +12,7 @@ import {
   storedSession,
 } from "../fake-bridge.fixture.ts";
 import { state } from "../state.ts";
+import { mergeTaskTimelineEntry } from "../turns/stream/timeline.ts";
 import { applyResponse } from "./responses.ts";
 
 test("a response of another thread reaches the sidebar and leaves the view alone", () => {
@@ -37,4 +41,25 @@ test("what the page has heard since wins over a response that was on its way", (
   );
   expect(state.runtimeSummary?.state).toBe("executing");
   expect(state.operationSessionId).toBe("late");
+});
+
+test("a command that has ended doesn't run again in a response that was on its way", () => {
+  openPage({});
+  const { id: turnMessageId } = prompt();
+  const run = toolEntry({ turnMessageId, status: "running" });
+  const running = action({ turnMessageId, status: "running" });
+  const late = storedSession("late", {
+    messages: [prompt()],
+    taskTimeline: [run],
+    toolActionResults: [running],
+  });
+  applyResponse(sessionResponse(late));
+  mergeTaskTimelineEntry({ ...run, revision: 2, status: "completed" });
+  mergeTaskTimelineEntry(toolEntry({ turnMessageId, sequence: 2 }));
+  state.toolActionResults = [{ ...running, status: "succeeded" }];
+  applyResponse(sessionResponse(late));
+  expect(state.taskTimeline.map(({ status }) => status)).toEqual(["completed", "completed"]);
+  expect(state.toolActionResults.map(({ status }) => status)).toEqual(["succeeded"]);
+  applyResponse(sessionResponse(storedSession("other")), { allowSessionChange: true });
+  expect(state.taskTimeline).toEqual([]);
 });

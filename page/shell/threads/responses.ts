@@ -14,7 +14,7 @@ import { responseApplied, responseReceived } from "../signals.ts";
 import { chainLogView, debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
-import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
+import { hydrateTaskTimeline, sanitizeWorkbenchSession, withEndedActions } from "./turn-state.ts";
 
 export interface ResponseOptions {
   /** Shows the response even when another thread is viewed. */
@@ -54,7 +54,9 @@ export function applyResponse(response: SessionResponse, options: ResponseOption
   takeSessionWork(response);
   state.runtimeSummary = newest?.runtimeSummary ?? response.runtimeSummary;
   state.runtimeSteps = newest?.runtimeSteps ?? session.runtimeSteps ?? response.runtimeSteps;
-  state.toolActionResults = session.toolActionResults ?? (staysInSession ? state.toolActionResults : []);
+  state.toolActionResults = withEndedActions(
+    session.toolActionResults ?? (staysInSession ? state.toolActionResults : []),
+  );
   state.pendingApproval = newest ? newest.pendingApproval : response.pendingApproval;
   if (state.bootstrap) takeRegistries(state.bootstrap);
 

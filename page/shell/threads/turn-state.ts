@@ -1,5 +1,6 @@
 // What the page keeps of the viewed thread's turns beside the thread's own record.
 
+import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { sanitizeWorkbenchMessageBlocks } from "../../conversation/messages/block-sanitizer.ts";
 import { liveTailRecords } from "../../runtime/live/live-tail-records.ts";
@@ -18,9 +19,31 @@ export function sanitizeWorkbenchSession(session: Session): Session {
   return { ...session, messages };
 }
 
+/** A record that was on its way takes back nothing that the host has told since. */
 export function hydrateTaskTimeline(session: Session): void {
   const entries = session.taskTimeline ?? session.timeline?.entries ?? [];
-  state.taskTimeline = entries.filter(({ visibility }) => visibility === "user");
+  const told = entries.filter(({ visibility }) => visibility === "user");
+  const heard = new Map(state.taskTimeline.map((entry) => [entry.id, entry]));
+  const turn = latestUserMessageId(session.messages);
+  const last = Math.max(0, ...told.map(({ turnMessageId, sequence }) => (turnMessageId === turn ? sequence : 0)));
+  state.taskTimeline = [
+    ...told.map((entry) => {
+      const known = heard.get(entry.id);
+      return known && known.revision > entry.revision ? known : entry;
+    }),
+    // The text of an answer may have become a message meanwhile.
+    ...state.taskTimeline.filter(
+      ({ turnMessageId, sequence, kind }) => turnMessageId === turn && sequence > last && kind !== "assistant_segment",
+    ),
+  ];
+}
+
+/** The same for the actions of the viewed thread: one that has ended doesn't run again. */
+export function withEndedActions(told: ToolActionResult[]): ToolActionResult[] {
+  const ended = state.toolActionResults.filter(({ status }) => status !== "running");
+  return told.map((action) =>
+    action.status === "running" ? (ended.find(({ actionId }) => actionId === action.actionId) ?? action) : action,
+  );
 }
 
 /** Forgets the turns of the thread that was viewed so far. */
