@@ -87,7 +87,9 @@ test("after the picture the model goes on with the rest of the request, which ca
     { text: "Done." },
   );
   await thread.decide("approve");
-  expect(JSON.stringify(thread.requests().at(-1)?.turns)).toMatch(/saved as [^"]*logo\.png/);
+  const told = JSON.stringify(thread.requests().at(-1)?.turns);
+  expect(told).toMatch(/saved as [^"]*logo\.png.*Go on with the rest of the user's request/);
+  expect(told).not.toContain("was interrupted");
   expect(thread.approval()?.title).toBe("Write file");
   await thread.decide("approve");
   expect(readFileSync(join(thread.workspace, "README.md"), "utf8")).toContain("logo.png");

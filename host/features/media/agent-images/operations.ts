@@ -13,6 +13,7 @@ import {
 } from "../../../actions/native/image-batch-text.ts";
 import { outcomeUnknown } from "../../../agent/loop/answer-calls.ts";
 import type { TurnFrame } from "../../../agent/turn/turn-record.ts";
+import { GO_ON_AFTER_IMAGES } from "../../../context/recording/host-nudge.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { recordDecision } from "../../../permissions/approvals/approval-history.ts";
@@ -95,16 +96,18 @@ export async function continueImageGenApproval(
   const { previousToolCalls = [], approvedToolCallIds = [] } = providerContinuation ?? {};
   const hasMore = made > 0 || previousToolCalls.length > approvedToolCallIds.length;
   if (!providerContinuation || !hasMore) return response;
-  const ended = await host.continueRunCommandApproval(response.session, approval, undefined, answering(goOn));
+  const ended = await host.continueRunCommandApproval(
+    response.session,
+    approval,
+    undefined,
+    answering(GO_ON_AFTER_IMAGES),
+  );
   const { state, nextStep, blockingReason } = response.runtimeSummary;
   // A picture that is missing isn't made up for by the rest.
   if (state !== "failed" || ended.runtimeSummary.state !== "completed") return ended;
   host.setRuntimeSummary("failed", { nextStep, blockingReason });
   return currentResponse(host, session.id);
 }
-
-const goOn =
-  "[system] The outcome of the image prompts is told above. Go on with the rest of the user's request now. If nothing is left to do, close with one short sentence.";
 
 /** New prompts replace those that the user has been discussing, which would otherwise come back to be paid for too. */
 function withdrawDiscussedPrompts(host: CorvantaBackendHost, sessionId: string): void {
