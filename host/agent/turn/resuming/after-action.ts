@@ -40,7 +40,10 @@ export async function continueRunCommandApproval(
 
   return executionContext.run(sessionId, async () => {
     host.setRuntimeTurnMessageId(checkpoint.turnMessageId);
-    host.setRuntimeSummary("executing", { currentPhase: "Continuing", nextStep: "Wait for the model's reply." });
+    const nextStep = "Wait for the model's reply.";
+    host.setRuntimeSummary("executing", { currentPhase: "Continuing", nextStep });
+    // Until the model says something, the page would tell of the action as if it still ran.
+    host.publishSessionLifecycleProjection(sessionId, nextStep, "Continuing");
     try {
       const turn = await restoreTurn(host, checkpoint, continuation.policyContext);
       turn.loop.hasActed = true;
