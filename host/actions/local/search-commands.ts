@@ -60,7 +60,9 @@ export function searchRuns(search: CommandSuggestion): CommandSuggestion[] {
  * all others. Its complaints stay in `stderr`.
  */
 export function passOverUnreadable(record: ExecutionRecord): ExecutionRecord {
-  const isPartial = record.exitCode === 2 && /^(?:.*\(os error \d+\)\s*)+$/.test(record.stderr);
+  const complaints = record.stderr.split("\n").filter((line) => line.trim() !== "");
+  const isOfSystem = complaints.length > 0 && complaints.every((line) => /\(os error \d+\)\s*$/.test(line));
+  const isPartial = record.exitCode === 2 && isOfSystem;
   return isPartial ? { ...record, status: "completed", exitCode: record.stdout.trim() ? 0 : 1 } : record;
 }
 

@@ -149,6 +149,12 @@ describe("searching", () => {
     });
   });
 
+  test("a search that failed for another reason stays failed, whatever the unreadable files are called", () => {
+    const stderr = `rg: /w/${"(os error 1) ".repeat(60)}: Permission denied (os error 13)\nrg: out of memory\n`;
+    const record = recordOf(buildGrepSearchSuggestion("needle", "*", "/w"), { stderr, exitCode: 2 });
+    expect(passOverUnreadable(record)).toBe(record);
+  });
+
   test("says when results were left out, and keeps the project's own", async () => {
     const installed = Array.from({ length: 120 }, (_, index) => [`node_modules/p/${index}.js`, ""]);
     const root = folderWith({ ...Object.fromEntries(installed), "z.js": "" });

@@ -102,16 +102,16 @@ function namesPrograms(folder: string): boolean {
 
 /** A submodule's settings name the folder of its files. */
 function unusualSettings(folder: string, name: string, root: string): string {
-  return smallFile(join(folder, name))
+  return settingsIn(join(folder, name))
     .replace(lfsFilter, "")
-    .replace(/^\s*worktree = (.+)$/m, (line, path) =>
-      isInside(canonicalPath(resolve(folder, path)), root) ? "" : line,
-    );
+    .replace(/^worktree = (.+)$/m, (line, path) => (isInside(canonicalPath(resolve(folder, path)), root) ? "" : line));
 }
 
 function submoduleFoldersOf(root: string): string[] {
-  const paths = smallFile(join(root, ".gitmodules")).matchAll(/^\s*path\s*=\s*"?([^"\n]+?)"?\s*$/gim);
-  return [...paths].map(([, path]) => join(root, path!)).filter((folder) => existsSync(join(folder, ".git")));
+  const paths = settingsIn(join(root, ".gitmodules")).matchAll(/^path\s*=(.*)$/gim);
+  return [...paths]
+    .map(([, path]) => join(root, path!.trim().replace(/^"|"$/g, "")))
+    .filter((folder) => existsSync(join(folder, ".git")));
 }
 
 /** A submodule's name can be a path. */
@@ -139,6 +139,15 @@ function isExecutable(path: string): boolean {
     // Git passes over it as well.
     return false;
   }
+}
+
+/** The lines without the blanks around them: a pattern would take those up again from each of their places. */
+function settingsIn(path: string): string {
+  const lines = smallFile(path).split("\n");
+  return lines
+    .map((line) => line.trim())
+    .filter((line) => line !== "")
+    .join("\n");
 }
 
 function smallFile(path: string): string {
