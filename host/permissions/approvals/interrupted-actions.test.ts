@@ -58,7 +58,9 @@ test("an interrupted write to the knowledge base tells how many of its articles 
   const batch = ["one", "two", "three"].map((articleId) => ({ ...before, articleId }));
   const approval = { sessionId, id: "write", kind: "kb_write", title: "入库", knowledgeBase: { batch } };
   host.actionsUnderWay.set(sessionId, actionUnderWay(approval as unknown as ApprovalRequest));
-  folderWith({ [join("corvanta-wiki", "two.md")]: "Two" }, host.storageRoot);
+  // The third can't be read, as one that another program holds.
+  const files = { [join("corvanta-wiki", "two.md")]: "Two", [join("corvanta-wiki", "three.md", "a")]: "" };
+  folderWith(files, host.storageRoot);
   await host.saved();
   await thread.restart();
   expect(thread.host.sessions.get(sessionId)?.messages.at(-1)?.content).toContain("1 of its 3 articles");

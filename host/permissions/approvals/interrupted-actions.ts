@@ -1,6 +1,6 @@
 // An approved action may have ended, or not begun, when the last run was killed. The thread says so, and what to do.
 import { hash } from "node:crypto";
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { z } from "zod";
 import { ApprovalKind, type ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
@@ -152,8 +152,12 @@ function tell(
 }
 
 function hasChanged(host: CorvantaBackendHost, { articleId, baseDigest }: ActionUnderWay["articles"][number]): boolean {
-  const path = host.knowledgeBase.pathForArticle(articleId);
-  return existsSync(path) && hash("sha256", readFileSync(path)) !== baseDigest;
+  try {
+    return hash("sha256", readFileSync(host.knowledgeBase.pathForArticle(articleId))) !== baseDigest;
+  } catch {
+    // It is missing, or another program holds it. Neither may keep the host from starting.
+    return false;
+  }
 }
 
 /** Each tells what became of it. They are missing where the workbench's document was damaged too. */

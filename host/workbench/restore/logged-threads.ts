@@ -1,9 +1,10 @@
 import { existsSync, readdirSync } from "node:fs";
 import { join } from "node:path";
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isCount, isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
+import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
+import { isApprovalRequest } from "../../core/records/approval-request.ts";
 import { deriveSessionTitle } from "../../core/records/session-message.ts";
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
 import type { SessionEvent } from "../../core/session-log/session-event.ts";
@@ -111,14 +112,14 @@ function actionAfter(
   messages: readonly SessionMessage[],
 ): unknown {
   let { action, pending } = before;
-  for (const { type, payload } of events) {
+  for (const { type, payload, sessionId } of events) {
     if (type === "approval.requested") pending = payload.approval;
     if (type === "approval.requested" || type === "execution.completed") action = undefined;
-    if (type === "approval.resolved" && isRecord(pending))
-      action = actionUnderWay(pending as unknown as ApprovalRequest);
+    if (type === "approval.resolved" && isApprovalRequest(pending, sessionId)) action = actionUnderWay(pending);
   }
-  const isNewest = messages.at(-1)?.blocks?.some((block) => block.kind === "approval" && block.decision === "approved");
-  return isNewest ? action : undefined;
+  const { blocks } = messages.at(-1) ?? {};
+  const isNewest = (block: MessageBlock) => block.kind === "approval" && block.decision === "approved";
+  return Array.isArray(blocks) && blocks.some(isNewest) ? action : undefined;
 }
 
 /** An event tells only a part of the queue, and the whole of a long prompt only when that is new. */
