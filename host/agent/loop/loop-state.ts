@@ -48,6 +48,8 @@ export interface LoopState {
   replayRounds: number;
   isOutlineDemanded: boolean;
   isSearchShownAgain: boolean;
+  /** Not all that the turn has found is from the web, or may not be: a resumed turn no longer knows. */
+  hasOtherFindings: boolean;
   /** The loop goes on after an action. */
   hasActed: boolean;
   htmlDelivery: ProviderContinuation["htmlDelivery"];
@@ -85,6 +87,7 @@ export function createLoopState(): LoopState {
     replayRounds: 0,
     isOutlineDemanded: false,
     isSearchShownAgain: false,
+    hasOtherFindings: false,
     hasActed: false,
     htmlDelivery: undefined,
   };
@@ -98,6 +101,7 @@ export function restoreLoopState({ toolLoopCount, resumeState: stored }: Resumab
   ]);
   return {
     ...fresh,
+    hasOtherFindings: true,
     toolLoopCount,
     progress: Object.fromEntries(progress),
     calls: new Map(stored.toolCallSuccessCalls),

@@ -51,6 +51,16 @@ test("a model that denies its search results is shown them again, once", async (
   expect([thread.answer(), ...thread.statuses()]).toEqual([denial.text, "completed", "completed"]);
 });
 
+test("a turn that has also looked at the project speaks of more than its search, to the model and to the user", async () => {
+  const thread = await startWithWeb();
+  const list = calling("run_command", { command: "ls" });
+  const answer = { text: "The project has no results for Aurora." };
+  await thread.ask("Does the project use Aurora?", search, list, answer);
+  expect(thread.answer()).toBe(answer.text);
+  await thread.ask("Why does the build fail?", search, list, noAnswer);
+  expect(thread.session().messages.at(-1)?.blocks).toMatchObject([{ kind: "failure" }]);
+});
+
 test("a model that goes on fetching when it should sum up is given its sources with the end of its tools", async () => {
   const thread = await startWithWeb();
   const fetchPage = calling("fetch_url", { url: thread.article });

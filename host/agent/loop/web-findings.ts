@@ -23,8 +23,7 @@ const mostLinks = 5;
 /** Null for a turn that has done anything else: what it has found then is only a part of its work. */
 function webFindings({ loop }: LoopingTurn): { pages: Finding[]; searches: Finding[] } | null {
   const calls = [...loop.calls];
-  const isWebCall = ([, { name }]: (typeof calls)[number]) => name === "fetch_url" || name === "search_web";
-  if (loop.hasActed || calls.length === 0 || !calls.every(isWebCall)) return null;
+  if (loop.hasActed || loop.hasOtherFindings || calls.length === 0) return null;
   const findingsOf = (tool: string, input: string): Finding[] =>
     calls
       .filter(([, { name }]) => name === tool)

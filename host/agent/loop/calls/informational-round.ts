@@ -113,6 +113,7 @@ const uncachedTools = ["run_command", "content_review", "prepare_skill", "video_
 function learnFrom(host: CorvantaBackendHost, loop: LoopState, call: ToolCallUse, result: ToolCallResult): void {
   const { progress } = loop;
   const key = toolCallCacheKey(call);
+  if (call.name !== "fetch_url" && call.name !== "search_web") loop.hasOtherFindings = true;
   if (call.name === "kb_search") {
     const others = progress.wikiSearchEvidence.filter((search) => search.call.id !== call.id);
     progress.wikiSearchEvidence = [...others, { call, result }].slice(-mostWikiSearches);
