@@ -87,13 +87,16 @@ const actionsInEnglish = new Map(
     复制目录: "Copy folder",
     移动目录: "Move folder",
     渲染视频: "Render video",
-    保存记忆: "Save a memory",
+    提议保存记忆: "Propose a memory",
     读取技能: "Read skill",
     已准备技能草稿: "Skill draft ready",
     压缩上下文: "Compact the context",
     下载论文资源: "Download the paper's resources",
   }),
 );
+
+/** A memory is saved only once the user confirms it, which the action doesn't wait for. */
+export const withoutPromise = (label: string): string => (label === "保存记忆" ? "提议保存记忆" : label);
 
 const progressInEnglish: readonly [chinese: RegExp, english: string][] = [
   [/^正在执行 ([\w-]+)$/, "Running $1"],

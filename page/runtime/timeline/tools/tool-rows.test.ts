@@ -51,6 +51,7 @@ test.each([
     "已读取技能 数据看板助手 · chart.md",
     "Completed: Read skill Dashboard Builder · chart.md",
   ],
+  [{ toolRef: { label: "保存记忆", target: "Tests" } }, "已提议保存记忆 Tests", "Completed: Propose a memory Tests"],
   [{ title: "view_image 失败" }, "view_image 失败", "view_image failed"],
 ])("a row with %j speaks the user's language", (changes, chinese, english) => {
   const entry = toolEntry(changes);

@@ -13,7 +13,7 @@ import {
   taskTimelineCompletedActionKindLabel,
   toolTimelineKind,
 } from "./action-kinds.ts";
-import { actionInEnglish, actionVerbs, labelPrefixes } from "./texts.ts";
+import { actionInEnglish, actionVerbs, labelPrefixes, withoutPromise } from "./texts.ts";
 
 const fileKinds: readonly string[] = ["read", "write", "edit", "artifact", "attachment"];
 
@@ -23,7 +23,7 @@ export function toolTimelineTitle(entry: TaskTimelineEntry, result: EntryResult,
   const kind = toolTimelineKind(entry, result);
   const target = shownTarget(entry, result, kind) + furtherFiles(entry, result, kind, language);
   const progress = isActiveEntry(entry) ? 0 : isDoneEntry(entry) ? 1 : 2;
-  const label = shownLabel(toolRef?.label?.trim() ?? "", target, language);
+  const label = shownLabel(withoutPromise(toolRef?.label?.trim() ?? ""), target, language);
   if (label)
     return (
       labelPrefixes[language][progress] + [label, withSkillName(target, toolRef?.label, language)].join(" ").trimEnd()
