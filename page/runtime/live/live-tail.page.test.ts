@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import { MODEL_RETRY_STEP, type TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import { websitePhases } from "../../../shared/website-cloner/website-phases.ts";
 import { summary, taskChain } from "../session-records.fixture.ts";
 import { createThreadLiveTail, type LiveTailPage } from "./live-tail.ts";
@@ -120,6 +120,9 @@ test("the wait for the model is explained until its first words, once for each t
   const usual = detail();
   seconds = 8;
   expect(detail()).not.toBe(usual);
+  state.runtimeSteps = [step("Retry", { id: `${MODEL_RETRY_STEP}turn`, status: "pending" })];
+  expect(detail()).toBe(usual);
+  state.runtimeSteps = [];
   state.streamingAnswers = { stream: { turnMessageId: "turn", phase: "answer", done: true } };
   expect(detail()).toBe(usual);
   state.streamingAnswers = {};

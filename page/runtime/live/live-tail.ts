@@ -1,7 +1,7 @@
 // The live tail above the composer: what the running turn does, how far it has come, and the file that it writes.
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
-import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
+import { MODEL_RETRY_STEP, type TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import { repairRoundOfChain, websitePhases } from "../../../shared/website-cloner/website-phases.ts";
@@ -49,6 +49,10 @@ export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) 
     const answers = Object.values(state.streamingAnswers).filter(({ turnMessageId }) => turns.includes(turnMessageId));
     // A reply that is only a tool call streams nothing to the page, yet the model has answered.
     const runsTool = state.toolActionResults.some(({ turnMessageId }) => turnMessageId === turn);
+    // The model that is asked again later prepares nothing.
+    const isRetrying = state.runtimeSteps.some(
+      ({ id, status }) => status === "pending" && id === MODEL_RETRY_STEP + turn,
+    );
     state.liveTailVisibleStartedAtByTurn[turn] ??= now();
     const previousPercent = state.liveTailLastPercentByTurn[turn];
     if (chain?.kind === "website-cloner") {
@@ -66,7 +70,7 @@ export function createThreadLiveTail(page: LiveTailPage): (turn: string | null) 
       preStreamSilenceSeconds: resolvePreStreamSilenceSeconds(
         state,
         turn,
-        requested === "active",
+        requested === "active" && !isRetrying,
         answers.length > 0 || stream !== undefined || runsTool,
         now(),
       ),
