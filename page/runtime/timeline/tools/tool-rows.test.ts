@@ -36,6 +36,8 @@ test.each([
 
 test.each([
   [{ title: "删除待办 failed" }, "删除待办失败", "Delete to-dos failed"],
+  [{ title: "Write 2 files failed" }, "写入 2 个文件失败", "Write 2 files failed"],
+  [{ title: "Run command failed" }, "运行命令失败", "Run command failed"],
   [{ toolRef: { label: "删除待办" } }, "已删除待办", "Completed: Delete to-dos"],
   [
     { toolRef: { label: "Install Python dependency: tabulate" } },

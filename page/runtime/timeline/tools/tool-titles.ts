@@ -56,8 +56,13 @@ export function taskTimelineEntryLabel({ title, toolRef, text, detail }: TaskTim
 /** The host words many titles in Chinese, and ends that of a failed WeCom action with an English word. */
 function shownTitle(title: string, language: Language): string {
   if (language !== "zh-CN") return actionInEnglish(title);
-  return translated(title).replace(/(?<=\p{Script=Han}) failed$/u, "失败");
+  const whole = translated(title);
+  if (whole !== title || !title.endsWith(" failed")) return actionInChinese(whole);
+  const action = actionInChinese(translated(title.slice(0, -" failed".length)));
+  return /\p{Script=Han}$/u.test(action) ? `${action}失败` : title;
 }
+
+const actionInChinese = (text: string): string => text.replace(/^Write (\d+) files$/, "写入 $1 个文件");
 
 /** A command's English label gives way to the verb of its kind, unless it says more, and says it in the page's language. */
 function shownLabel(label: string, target: string, language: Language): string {
