@@ -6,6 +6,7 @@ test.each([
   ["OK, go on please", true],
   ["请继续输出剩下的大纲", true],
   ["接着写", true],
+  ["不要继续了，改成咖啡的主题", false],
   ["What comes next?", false],
   ["Continued fractions, explained", false],
 ])("%s asks to go on: %s", (prompt, expected) => expect(asksToGoOn(prompt)).toBe(expected));

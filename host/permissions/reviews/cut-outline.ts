@@ -3,7 +3,7 @@ import type { TaskTimelineEntry } from "../../../shared/session/progress/task-ti
 import type { SessionMessage } from "../../../shared/session/session.ts";
 
 const GO_ON =
-  /^\W*(?:(?:please|ok|okay|yes)\W+)?(?:continue|go on|go ahead|carry on|keep going|resume|finish)\b|继续|接着|往下写|写完|补完/i;
+  /^\W*(?:(?:please|ok|okay|yes)\W+)?(?:continue|go on|go ahead|carry on|keep going|resume|finish)\b|(?<![不别勿][要用必再]?)(?:继续|接着|往下写|写完|补完)/i;
 
 /** True for a short prompt that only asks for more of the same. */
 export const asksToGoOn = (prompt: string): boolean => prompt.length <= 80 && GO_ON.test(prompt.trim());

@@ -25,18 +25,27 @@ const wordsOf = (text: string): string[] =>
   text.toLowerCase().match(/\p{Script=Han}|(?:(?!\p{Script=Han})[\p{L}\p{N}_])+/gu) ?? [];
 const callMarkup = /tool_calls?\b|\b(?:arguments|parameters)\b["']?\s*:|<(?:function=|parameter[= ]|invoke |arg_key>)/i;
 
+/** Of signs and line ends, as pages and JSON texts hold them. */
+const escapes = /\\\\|&#?\w+;|\\u00\w\w|\\[nrt]/g;
+
 /** True also when the answer has put the call in other markup, or changed a little of it. */
 export function isRetold({ name, input }: WrittenCall, told: readonly string[]): boolean {
-  const values = Object.entries(input).flatMap(([key, value]) => [key, isText(value) ? value : JSON.stringify(value)]);
+  const values = Object.entries(input).map(([key, value]) => `${key} ${isText(value) ? value : JSON.stringify(value)}`);
   const words = wordsOf(values.join(" "));
+  // Code that speaks of tools, and names files, has the same words. In a call a value stands right behind its name.
+  const beginnings = values.map((value) => ` ${wordsOf(value).slice(0, 2).join(" ")} `);
   // Markup and escapes make a call longer than its words.
   const reach = 300 + 2 * values.join(" ").length;
   return told.some((text) => {
     for (let start = 0; start < text.length; start += reach) {
-      const part = text.slice(start, start + 2 * reach);
-      if (!part.includes(name) || !callMarkup.test(part)) continue;
-      const known = new Set(wordsOf(part));
-      if (words.filter((word) => known.has(word)).length >= leastShare * words.length) return true;
+      const written = text.slice(start, start + 2 * reach);
+      const part = written.includes(name) ? written.replace(escapes, " ") : "";
+      if (!callMarkup.test(part)) continue;
+      const known = wordsOf(part).filter((word) => !word.startsWith("arg_"));
+      const line = ` ${known.join(" ")} `;
+      if (!beginnings.some((beginning) => line.includes(beginning))) continue;
+      const all = new Set(known);
+      if (words.filter((word) => all.has(word)).length >= leastShare * words.length) return true;
     }
     return false;
   });

@@ -167,6 +167,17 @@ test.each([
   expect(readReply(content, tools, told)).toEqual({ text: content, toolCalls: [], hasUnknownCall: false });
 });
 
+test.each([
+  json.replaceAll('"', "&quot;"),
+  json.replaceAll('"', String.raw`\u0022`),
+  "read_file\n<arg_key>path</arg_key>\n<arg_value>a.txt</arg_value>",
+])("a call that the answer repeats from a file is none, however it is written there: %s", (text) => {
+  const items: ProviderItem[] = [
+    { type: "function_call_output", callId: "read", content: [{ type: "text", text }], isError: false },
+  ];
+  expect(readReply(`It says:\n<tool_call>${json}</tool_call>`, tools, items).toolCalls).toEqual([]);
+});
+
 test("a call of the model's own runs beside a quoted one, and after an example of its tool", () => {
   const own = { name: "write_file", input: { path: "notes/done.md", content: "Li was called yesterday" } };
   const call = `<tool_call>${JSON.stringify({ name: own.name, arguments: own.input })}</tool_call>`;
@@ -174,6 +185,17 @@ test("a call of the model's own runs beside a quoted one, and after an example o
     expect(readReply(`They say:\n${inFile}${between}${call}`, tools, told).toolCalls).toMatchObject([own]);
   }
   expect(readReply(`<tool_call>${json}</tool_call>`, tools, told).toolCalls).toMatchObject([read]);
+});
+
+test.each([
+  ["src/tools.ts:3: read_file: { parameters: { path: 'string' } }", { path: "src/tools.ts" }],
+  ["The log says read_file, arguments: none.", {}],
+])("a call of the model's own runs although it was told %j", (text, input) => {
+  const items: ProviderItem[] = [
+    { type: "function_call_output", callId: "grep", content: [{ type: "text", text }], isError: false },
+  ];
+  const call = `<tool_call>${JSON.stringify({ name: "read_file", arguments: input })}</tool_call>`;
+  expect(readReply(call, tools, items).toolCalls).toMatchObject([{ name: "read_file", input }]);
 });
 
 test("long runs of blanks cost no time, neither within a call nor before an answer", () => {
