@@ -46,6 +46,11 @@ test.each([
   expect([status, missingLocal.map(({ reference }) => reference)]).toEqual(["incomplete", references]);
 });
 
+test("a page whose tags are never closed is read to its end", async () => {
+  const { missingLocal } = await verify(`${"<div>".repeat(20_000)}<img src="a.png"><img src="b.png">`);
+  expect(missingLocal.map(({ reference }) => reference)).toEqual(["a.png", "b.png"]);
+});
+
 test.each([
   [
     '<a href="gone.html"></a><link rel="canonical" href="gone"><img src="#x"><script src="//cdn.test/a.js"></script>',

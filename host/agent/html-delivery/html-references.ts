@@ -20,17 +20,21 @@ const boundAttribute = /^(?::|v-bind:|\[)(?:src|srcset|href|poster|data)\b(?!-)/
 const sourceCandidate = /(data:\S+|[^\s,]+)(?:\s+[\d.]+[wx])?/gi;
 
 export function htmlReferences(html: string): PageReferences {
-  const elements = [...elementsOf(parse(html))];
+  const elements = elementsOf(parse(html));
   const bases = elements.filter(({ tagName }) => tagName === "base").map((element) => attributeOf(element, "href"));
   return { base: bases.find((href) => href !== undefined), references: elements.flatMap(referencesOf) };
 }
 
-function* elementsOf(parent: DefaultTreeAdapterTypes.ParentNode): Generator<Element> {
-  for (const node of parent.childNodes) {
+/** In the order of the page. Tags that nobody closed can lie thousands deep in each other. */
+function elementsOf(page: DefaultTreeAdapterTypes.ParentNode): Element[] {
+  const elements: Element[] = [];
+  const waiting = page.childNodes.toReversed();
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
     if (!("tagName" in node)) continue;
-    yield node;
-    yield* elementsOf("content" in node ? node.content : node);
+    elements.push(node);
+    for (const child of ("content" in node ? node.content : node).childNodes.toReversed()) waiting.push(child);
   }
+  return elements;
 }
 
 function referencesOf(element: Element): Reference[] {

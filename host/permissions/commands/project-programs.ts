@@ -70,7 +70,7 @@ const lfsHook =
   /^#!\/bin\/sh\ncommand -v git-lfs >\/dev\/null 2>&1 \|\| \{ (?:echo|printf) >&2 "[^"`$]*"(?: "[^"`$]*")?; exit 2; \}\ngit lfs [a-z-]+ "\$@"\s*$/;
 
 /** So does `git lfs install --local`. */
-const lfsFilter = /^\s*(?:clean|smudge|process) = git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?$/gm;
+const lfsFilter = /^[ \t]*(?:clean|smudge|process) = git-lfs (?:clean|smudge|filter-process)(?: --skip)?(?: -- %f)?$/gm;
 
 /** Whether a hook or a filter's setting is what Git LFS itself puts into a repository. */
 export const isOfLfs = (text: string): boolean =>

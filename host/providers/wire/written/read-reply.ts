@@ -43,7 +43,7 @@ export function readReply(
     return { text, toolCalls: withIds([call]), hasUnknownCall: false };
   }
   if (calls) return { text: text + calls, toolCalls: [], hasUnknownCall: false };
-  for (const { index } of text.matchAll(/```(?:json)?\s*(?=[{[])/g)) {
+  for (const { index } of [...text.matchAll(/```(?:json)?\s*(?=[{[])/g)].slice(-mostCodeBlocks)) {
     const preface = text.slice(0, index).trimEnd();
     const code = text.slice(index);
     const announced = isAnnouncement(preface) ? readWrittenCalls(code, tools) : null;
@@ -56,6 +56,8 @@ export function readReply(
 const closingTag = /<\/(?:tool_calls?|function_calls?|function|minimax:tool_call)>/g;
 /** A call has few of its own, and each costs another look at what stands before it. */
 const mostClosingTags = 20;
+/** Likewise at what stands behind it. Some models announce the same call until they are stopped. */
+const mostCodeBlocks = 50;
 
 /** A quoted call that the answer goes on behind, perhaps to a call of its own; empty when there is none. */
 function leadingQuote(calls: string, tools: readonly ToolDefinition[], told: readonly string[]): string {

@@ -198,6 +198,11 @@ test.each([
   expect(readReply(call, tools, items).toolCalls).toMatchObject([{ name: "read_file", input }]);
 });
 
+test("of a call that the answer announces again and again, the last runs", () => {
+  const announced = `I'll read it:\n\`\`\`json\n${json}\n\`\`\`\n`;
+  expect(readReply(announced.repeat(2_000), tools).toolCalls).toMatchObject([read]);
+});
+
 test("long runs of blanks cost no time, neither within a call nor before an answer", () => {
   const input = { path: "a.md", content: `One${" ".repeat(100_000)}two` };
   const call = `<tool_call>${JSON.stringify({ name: "write_file", arguments: input })}</tool_call>`;
