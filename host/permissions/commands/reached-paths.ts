@@ -125,7 +125,7 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
   return targets.size > mostPaths ? null : { targets: [...targets.values()], followsLinks: follows };
 }
 
-const hereDocument = /^(.*)<<-?\s*["'\\]?([\w.-]+)["']?(.*)\n([\s\S]*?)^\s*\2\s*$/gm;
+const hereDocument = /^(.*)<<-?\s*["'\\]?([\w.-]+)(?![\w.-])["']?(.*)\n([\s\S]*?)^[ \t]*\2[ \t\r]*$/gm;
 
 const startsShell = /(?<![\w.-])(?:sh|bash|zsh|dash|ksh|fish|ssh|source|eval)\s/;
 
@@ -159,7 +159,7 @@ function withoutExpansions(command: string): string {
       // The parser takes braces for a block.
       .replace(/\$\{(HOME|PWD)\}(?!\w)/g, "$$$1")
       .replace(/\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})(?:\w+|\{[^{}]*\})/g, anything)
-      .replace(/(?<!\$)\{[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything)
+      .replace(/(?<!\$)\{(?=[^\s{}]*\})[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything)
   );
 }
 
