@@ -44,6 +44,7 @@ export function statsOf(path: string): Stats | null {
 export function canonicalPath(path: string): string {
   const { resolve, dirname, basename, join } = pathRulesOf(hostPlatform());
   const absolute = resolve(path);
+  if (absolute.length > LONGEST_PATH) return absolute;
   const parent = dirname(absolute);
   return realPathOf(absolute) ?? (parent === absolute ? absolute : join(canonicalPath(parent), basename(absolute)));
 }
