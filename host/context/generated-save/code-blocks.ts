@@ -21,7 +21,7 @@ export const CODE_BLOCK_LANGUAGE_ALIASES: Record<string, readonly string[]> = {
   yml: ["yaml", "yml"],
 };
 
-const fencedBlock = /^ {0,3}(`{3,}|~{3,})[ \t]*([\w+#-]*)[^\n`]*\n(.*?)^ {0,3}\1[ \t]*$/gms;
+const fencedBlock = /^ {0,3}(`{3,}(?!`)|~{3,}(?!~))[ \t]*([\w+#-]*)[^\n`]*\n(.*?)^ {0,3}\1[ \t]*$/gms;
 const hereString = /@(['"])[ \t]*\n(.*?)\n\1@/s;
 
 export function readCodeBlocks(content: string): CodeBlock[] {

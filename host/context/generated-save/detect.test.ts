@@ -45,3 +45,10 @@ test.each([
 ])("an answer that %s proposes no write", (_, answer) => {
   expect(detect(answer).intent).toBeNull();
 });
+
+test.each(["~", "保存到/a", "saving as/"])(
+  "an answer that repeats %j without end proposes nothing, at once",
+  (words) => {
+    expect(detect(`I'll save it now.\n${words.repeat(40_000)}x${script}`).intent).toBe(null);
+  },
+);

@@ -1,7 +1,7 @@
 import { posix, win32 } from "node:path";
 
-/** Quoted, a path may contain spaces; bare, it ends with its extension. */
-const path = String.raw`(?:[\x60"'“]((?:[A-Za-z]:[\\/]|/)[^\x60"'”\n]+)[\x60"'”]|((?:[A-Za-z]:[\\/]|/)[^\s\x60"'<>|*，。；：！？（）]*\.[A-Za-z0-9]{1,8})(?![\w/\\]))`;
+/** Quoted, a path may contain spaces; bare, it ends with its extension. An endless one isn't read again from each word. */
+const path = String.raw`(?:[\x60"'“]((?:[A-Za-z]:[\\/]|/)[^\x60"'”\n]{1,500})[\x60"'”]|((?:[A-Za-z]:[\\/]|/)[^\s\x60"'<>|*，。；：！？（）]{0,500}\.[A-Za-z0-9]{1,8})(?![\w/\\]))`;
 const introducing = (phrase: string) => new RegExp(String.raw`(?:${phrase})[\s:：*]*${path}`, "gi");
 
 /** The phrases that introduce a target path. */
