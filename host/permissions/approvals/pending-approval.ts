@@ -58,7 +58,7 @@ export function createPendingApproval(host: CorvantaBackendHost, request: Approv
       ...request,
       operationId: host.operationIdBySession.get(sessionId) ?? request.operationId ?? null,
       submissionId: host.submissionIdBySession.get(sessionId) ?? request.submissionId ?? null,
-      turnMessageId: request.turnMessageId ?? getLatestUserTurnMessageId(session),
+      turnMessageId: request.turnMessageId ?? (isOfPanel(request) ? null : getLatestUserTurnMessageId(session)),
       createdAt: request.createdAt ?? nowIso(),
     };
     const approval = host.withCurrentPermissions(withFilePermission(host, stamped, session), session);
@@ -77,6 +77,9 @@ export function createPendingApproval(host: CorvantaBackendHost, request: Approv
     return approval;
   });
 }
+
+/** Documents are added from their panel. A turn that ended hours ago would count the time until then as its own. */
+const isOfPanel = ({ knowledgeBase }: ApprovalRequest): boolean => knowledgeBase?.sourcePromotion !== undefined;
 
 /** An action that stopped at an approval of its own: the turn waits for its output behind that approval too. */
 export async function keepTurnWaiting(

@@ -7,6 +7,7 @@ import { articleListOf } from "../../../../shared/knowledge/write-report.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { recordPanelAction } from "../../../context/recording/host-action.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { createMessage, getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -40,12 +41,13 @@ export async function continueKnowledgeBaseWriteApproval(
     : carryOutArticle(host, session, approval));
   const summary = describe(report);
   const hasFailed = report.outcome === "failed" || (report.outcome === "written" && report.written.count === 0);
-  // A promotion belongs to no turn, although its approval names the thread's latest.
+  // A promotion belongs to no turn.
   const isOfTurn = !write.sourcePromotion && Boolean(approval.turnMessageId);
   if (hasFailed && isOfTurn) return failTurn(host, session, approval, summary);
 
   const message = createMessage("system", "DOZ Ariz", summary, [{ kind: "knowledge_write", report }]);
   changeThread(host, session.id, { summary }, message);
+  if (write.sourcePromotion) recordPanelAction(host, session.id, summary);
   if (report.outcome === "asked_again") return askAgain(host, approval, write);
   if (isAwaitedByTurn(session, approval)) return continueTurn(host, session, approval, write);
   host.setRuntimeSummary(hasFailed ? "failed" : "completed");

@@ -242,6 +242,24 @@ test("articles that a refusing model leaves without tags say so, and get them la
   expect(after.sources.some(({ isUntagged }) => isUntagged)).toBe(false);
 });
 
+test("an answer that holds no tags is told in words, without the parser's", async () => {
+  const { stage, approval, gateway } = await start();
+  gateway.scriptReplies({ text: "好的，这是一份租约。" });
+  await stage({ "rent.txt": "八千元" });
+  expect(approval()!.knowledgeBase!.sourcePromotion!.taggingFailure).toBe("模型没有按要求的格式回答");
+});
+
+test("documents that were added between two turns belong to neither, and the model knows of them", async () => {
+  const { stage, approve, approval, ask, gateway, session } = await start();
+  await ask("Hello", { text: "Hi." });
+  await stage({ "rent.txt": "八千元" });
+  expect(approval()!.turnMessageId).toBeNull();
+  await approve();
+  expect(session().toolActionResults?.filter(({ turnMessageId }) => turnMessageId)).toEqual([]);
+  await ask("What did I just add?", { text: "A lease." });
+  expect(JSON.stringify(gateway.modelRequests.at(-1))).toContain("70_Sources/rent");
+});
+
 test("the card shows what an article that was edited by hand would lose", async () => {
   const { host, promote, stage, approval } = await start();
   await promote({ "rent.txt": "八千元" });

@@ -10,7 +10,7 @@ import { readNormalizedFile } from "../sources/normalized-file.ts";
 import type { KnowledgeSourceRecord } from "../sources/source-record.ts";
 import type { WorkControl } from "../sources/source-work.ts";
 import { keepTagging, readTagging } from "./kept-taggings.ts";
-import { generateTagsAndSummary, type Tagging } from "./tagging.ts";
+import { generateTagsAndSummary, type Tagging, UnusableTagging } from "./tagging.ts";
 
 const CALLS_AT_ONCE = 4;
 /** An empty balance or a missing model refuses all that follow as well. */
@@ -73,10 +73,16 @@ export async function tagSources(
   return tagged;
 }
 
-const reasonOf = (error: unknown, language: Language): string =>
-  error instanceof ModelCallError
-    ? whatHappened(error.failure, language)
-    : shorten(oneLine(errorMessage(error)).replace(/[。.]$/, ""), SHOWN_REASON_CHARS);
+const unusable: Record<Language, string> = {
+  "zh-CN": "模型没有按要求的格式回答",
+  "en-US": "its answer wasn't in the form that was asked for",
+};
+
+function reasonOf(error: unknown, language: Language): string {
+  if (error instanceof ModelCallError) return whatHappened(error.failure, language);
+  if (error instanceof UnusableTagging) return unusable[language];
+  return shorten(oneLine(errorMessage(error)).replace(/[。.]$/, ""), SHOWN_REASON_CHARS);
+}
 
 async function commonTags({ knowledgeBase }: CorvantaBackendHost): Promise<string[]> {
   const used = (await knowledgeBase.listArticles()).flatMap(({ tags }) => tags);

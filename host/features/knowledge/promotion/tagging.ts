@@ -17,6 +17,9 @@ export interface TaggingInput {
   complete(prompt: string): Promise<string>;
 }
 
+/** The model has answered, but not with tags and a summary. */
+export class UnusableTagging extends Error {}
+
 const MAX_TAGS = 5;
 const MAX_CONTENT_CHARS = 6_000;
 
@@ -24,8 +27,8 @@ export async function generateTagsAndSummary(input: TaggingInput): Promise<Taggi
   const parsed = parseAnswer(await input.complete(buildTaggingPrompt(input)));
   const tags = normalizeTags(parsed?.tags);
   const summary = isText(parsed?.summary) ? parsed.summary.trim() : "";
-  if (tags.length === 0) throw new Error("打标结果标签为空");
-  if (!summary) throw new Error("打标结果摘要为空");
+  if (tags.length === 0) throw new UnusableTagging("打标结果标签为空");
+  if (!summary) throw new UnusableTagging("打标结果摘要为空");
   return { tags, summary };
 }
 
@@ -50,7 +53,8 @@ function parseAnswer(answer: string): { tags?: unknown; summary?: unknown } | nu
   try {
     return JSON.parse(/\{.*\}/s.exec(answer)?.[0] ?? answer);
   } catch (error) {
-    throw new Error(`打标输出 JSON 解析失败：${errorMessage(error)}；原始输出片段：${textStart(answer, 200)}`);
+    const reason = `打标输出 JSON 解析失败：${errorMessage(error)}；原始输出片段：${textStart(answer, 200)}`;
+    throw new UnusableTagging(reason);
   }
 }
 
