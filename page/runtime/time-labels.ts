@@ -6,8 +6,25 @@ export { messageTimeLabel } from "../../shared/text/time-labels.ts";
  * A clock time alone has no day, and "today" would let an old step end its turn now. The ids of such records carry their
  * time, as in "followup-1767225600000".
  */
-export function recordTime({ id, timestampLabel }: { id: string; timestampLabel: string }): number {
-  return labelTime(timestampLabel) || Number(/(?:^|-)(\d{13})(?=-|$)/.exec(id)?.[1] ?? 0);
+export function recordTime({ id, timestampLabel }: TimedRecord): number {
+  return labelTime(timestampLabel) || idTime(id);
+}
+
+interface TimedRecord {
+  id: string;
+  timestampLabel: string;
+}
+
+const idTime = (id: string): number => Number(/(?:^|-)(\d{13})(?=-|$)/.exec(id)?.[1] ?? 0);
+
+/**
+ * How far the labels of these records are off, because the computer's time zone has changed since they were written:
+ * a label is a local time, and an id isn't.
+ */
+export function zoneChange(records: readonly TimedRecord[]): number {
+  const quarter = 15 * 60_000;
+  const both = records.find(({ id, timestampLabel }) => idTime(id) && labelTime(timestampLabel));
+  return both ? Math.round((idTime(both.id) - labelTime(both.timestampLabel)) / quarter) * quarter : 0;
 }
 
 /** Milliseconds since the epoch of an ISO time or a local date with a time; 0 for anything else. */

@@ -1,7 +1,7 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import { isActiveRuntimeStatus } from "../settlement.ts";
-import { labelTime, recordTime } from "../time-labels.ts";
+import { labelTime, recordTime, zoneChange } from "../time-labels.ts";
 import { actionStepStatus, recordStepStatus } from "./step-status.ts";
 import { ofTurn, pendingTurnApproval, workTime } from "./turn-records.ts";
 import type { TurnPresentation, TurnProcessStep, TurnRecords } from "./types.ts";
@@ -16,8 +16,10 @@ export function projectedTurnElapsedMs(
 ): number {
   const { messages, turnMessageId, elapsedMs } = input;
   const start = messages.findIndex(({ id }) => id === turnMessageId);
-  const startedAt = messages[start] ? recordTime(messages[start]) : 0;
-  if (startedAt <= 0) return elapsedMs;
+  const labelledStart = messages[start] ? recordTime(messages[start]) : 0;
+  if (labelledStart <= 0) return elapsedMs;
+  const change = zoneChange(messages.slice(start));
+  const startedAt = labelledStart + change;
 
   const work = [
     ...records.map((record) => ({ time: workTime(record), status: recordStepStatus[record.status] })),
@@ -26,7 +28,7 @@ export function projectedTurnElapsedMs(
   ];
   const interruptions = ofTurn(input.interruptions, turnMessageId);
   const answer = messages.find(({ id }) => id === finalMessage?.id);
-  const answeredAt = answer ? recordTime(answer) : 0;
+  const answeredAt = answer ? recordTime(answer) + change : 0;
 
   // The host leaves steps live when their turn ends, so they count only until something else ended it.
   const lastLiveAt = Math.max(0, ...work.filter(isActiveRuntimeStatus).map(({ time }) => time));

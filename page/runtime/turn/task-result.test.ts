@@ -118,6 +118,17 @@ describe("the elapsed time", () => {
     ["runs on while the user is asked", hour, { pendingApproval: approvalRequest(), messages: [question, answer(5)] }],
     ["never falls below what the caller knows", 50_000, { elapsedMs: 50_000, history: [run()] }],
     [
+      "doesn't grow when the computer moves to another time zone",
+      9_000,
+      {
+        history: [run()],
+        messages: [
+          { ...question, timestampLabel: messageTimeLabel(moment(-8 * 3600)) },
+          message(`message-${Date.parse(moment(5))}`, 5 - 8 * 3600),
+        ],
+      },
+    ],
+    [
       "is the caller's without a start",
       30,
       {
