@@ -12,6 +12,13 @@ const columnNames = {
 } as const;
 type Column = keyof typeof columnNames;
 
+/** Other programs keep these apart from the address, which can't be found on the map without them. Largest first. */
+const regionNames = [
+  ["province", "省", "省份", "所在省份"],
+  ["city", "市", "城市", "所在城市"],
+  ["district", "区", "区县", "所在区县"],
+];
+
 const requiredColumns: Partial<Record<Column, string>> = { companyName: "公司", tier: "分级" };
 
 export interface AccountRow extends Record<Exclude<Column, "tier">, string> {
@@ -40,6 +47,7 @@ export function parseAccountsCsv(text: string): AccountsCsv {
     return { ok: [], errors: [{ line: 1, reason: `CSV 表头缺少必需列: ${labels}` }] };
   }
 
+  const regionColumns = regionNames.map((known) => names.findIndex((name) => known.includes(name)));
   const columns = Object.keys(columnNames).map((column) => [column, columnOf(column as Column)] as const);
   for (const { line, cells } of rows) {
     const row = Object.fromEntries(columns.map(([column, index]) => [column, cells[index] ?? ""])) as Record<
@@ -49,7 +57,17 @@ export function parseAccountsCsv(text: string): AccountsCsv {
     const { companyName, tier } = row;
     if (!companyName) parsed.errors.push({ line, reason: "company_name 不能为空" });
     else if (!isTier(tier)) parsed.errors.push({ line, reason: `非法 tier: ${tier}（应为 A/B/C）` });
-    else parsed.ok.push({ ...row, tier });
+    else {
+      const regions = regionColumns.map((index) => cells[index] ?? "");
+      parsed.ok.push({ ...row, tier, address: row.address && regions.reduceRight(withinRegion, row.address) });
+    }
   }
   return parsed;
+}
+
+function withinRegion(address: string, region: string): string {
+  const name = region.length > 2 ? region.replace(/[省市区县]$/, "") : region;
+  // Streets are named after cities, too.
+  const isNamed = new RegExp(`${RegExp.escape(name)}(?![东西南北中]?[路街])`).test(address);
+  return isNamed ? address : region + address;
 }

@@ -38,6 +38,22 @@ test("a list as spreadsheets save it arrives in the right columns", async () => 
   });
 });
 
+test("an address gets the city that stands in a column of its own, unless it names it", () => {
+  const rows = [
+    "西湖区龙井路1号,杭州,浙江省",
+    "浙江省杭州市体育场路2号,杭州市,浙江省",
+    "上海路3号,上海,上海市",
+    ",苏州,",
+  ];
+  const { ok } = parseAccountsCsv(["公司,等级,地址,城市,省份", ...rows.map((row) => `甲,A,${row}`)].join("\n"));
+  expect(ok.map(({ address }) => address)).toEqual([
+    "浙江省杭州西湖区龙井路1号",
+    "浙江省杭州市体育场路2号",
+    "上海上海路3号",
+    "",
+  ]);
+});
+
 test.each([
   ["", []],
   ["\n \n", []],
