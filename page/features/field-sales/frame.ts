@@ -23,6 +23,7 @@ export function panelHeadOf(page: PanelServices, refresh: () => void): TemplateR
     { value: "agenda", label: t("agenda") },
     { value: "field", label: t("field") },
   ];
+  // The same tools as the agenda has behind its switch, so that the switch stays under the pointer.
   return panelHead({
     title: t("title"),
     subtitle: t("subtitle"),
@@ -31,8 +32,10 @@ export function panelHeadOf(page: PanelServices, refresh: () => void): TemplateR
     tools: html`${segmentedChoice({ label: t("mode"), value: "field", options: modes, choose: () => void openAgenda() })}
       <button type="button" class="icon-button small" aria-label=${t("refresh")} data-tooltip=${t("refresh")} @click=${refresh}>
         ${icon("refresh")}
+      </button>
+      <button type="button" class="icon-button small" aria-label=${t("back")} data-tooltip=${t("back")} @click=${page.back}>
+        ${icon("arrow-left")}
       </button>`,
-    closeLabel: t("back"),
-    close: page.back,
+    close: page.close,
   });
 }
