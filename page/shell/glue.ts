@@ -19,6 +19,8 @@ function drawStatusChip(): void {
   const isActive = isCurrentSessionOperationActive();
   if (state.pendingApproval && !state.approvalResolution) setStatusChip("Awaiting approval");
   else if (isActive && state.submitting) setStatusChip("Thinking");
-  else if (isActive && (state.runningCommandId || state.approvalResolution)) setStatusChip("Running command");
+  else if (isActive && state.runningCommandId) setStatusChip("Running command");
+  // The answer to an approval is under way until its turn ends, whatever the turn does.
+  else if (isActive && state.approvalResolution) setStatusChip("Working");
   else setStatusChip("Ready");
 }

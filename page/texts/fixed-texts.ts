@@ -147,6 +147,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "built-in": "内置",
     Thinking: "正在思考",
     "Running command": "正在运行命令",
+    Working: "正在工作",
   },
   "en-US": {
     内容确认: "Content review",
