@@ -197,7 +197,9 @@ function chips(
   field: "tiers" | "stages",
   values: readonly string[],
   label: (value: string) => string,
-): TemplateResult {
+): TemplateResult | typeof nothing {
+  // An empty group still takes its gap, and wraps the bar in a small window.
+  if (!values.length) return nothing;
   const chosen = plans.filter[field];
   const toggle = (value: string) =>
     plans.setFilter({
