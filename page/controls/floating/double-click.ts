@@ -1,22 +1,39 @@
 /**
- * A double click is meant for what was there when it began: a sheet, dialog or menu that its first click has opened is
- * neither answered nor closed by the second.
+ * A double click is meant for what was there when it began. Its second click doesn't reach a sheet, dialog or menu that
+ * the first has opened, nor whatever stands where the pressed control was: it neither presses the next step's button nor
+ * selects the texts of a screen that has just come.
  */
 const layers = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="menu"]';
+const controls = "button, a[href], summary, [role=button], [role=tab], [role=menuitem], [role=option]";
 
 const openLayers = (): Element[] => [...document.querySelectorAll(layers)].filter((layer) => layer.checkVisibility());
 
+const controlOf = ({ target }: Event) => (target instanceof Element ? target.closest(controls) : null);
+
+const nameOf = (control: Element | null) => control?.ariaLabel || control?.textContent?.trim();
+
 let openAtFirstPress: ReadonlySet<Element> = new Set();
+let pressed: { control: Element; name: string | undefined } | undefined;
 
 function holdSecondClick(event: MouseEvent): void {
   // A key's click has no count.
-  if (event.detail === 1 && event.type === "mousedown") openAtFirstPress = new Set(openLayers());
-  if (event.detail < 2 || openLayers().every((layer) => openAtFirstPress.has(layer))) return;
+  if (event.detail === 1 && event.type === "mousedown") {
+    const control = controlOf(event);
+    openAtFirstPress = new Set(openLayers());
+    pressed = control ? { control, name: nameOf(control) } : undefined;
+  }
+  if (event.detail < 2 || (openLayers().every((layer) => openAtFirstPress.has(layer)) && meetsPressed(event))) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
 
-/** Whatever makes a layer calls this; it listens once, however often it is called. */
-export function keepDoubleClicksFromLayers(): void {
+/** A control may have been drawn anew by its first click, as the arrows of a calendar are. */
+function meetsPressed(event: MouseEvent): boolean {
+  const control = controlOf(event);
+  return !pressed || control === pressed.control || (control !== null && nameOf(control) === pressed.name);
+}
+
+/** Listens once, however often it is called. */
+export function holdSecondClicks(): void {
   for (const type of ["mousedown", "click", "dblclick"] as const) addEventListener(type, holdSecondClick, true);
 }

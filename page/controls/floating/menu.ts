@@ -1,5 +1,5 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { keepDoubleClicksFromLayers } from "./double-click.ts";
+import { holdSecondClicks } from "./double-click.ts";
 
 export type MenuEntry =
   | "separator"
@@ -28,7 +28,7 @@ let open:
  */
 export function openMenu(at: MenuPlace, entries: readonly MenuEntry[], label?: string): HTMLElement {
   closeMenu();
-  keepDoubleClicksFromLayers();
+  holdSecondClicks();
   // An "auto" popover would close when the button that opened a context menu is released.
   const menu = Object.assign(document.createElement("div"), { className: "menu", role: "menu", popover: "manual" });
   menu.ariaLabel = label ?? null;

@@ -1,5 +1,5 @@
 // What every modal dialog does. The browser makes the rest of the page inert, and gives the focus back afterwards.
-import { keepDoubleClicksFromLayers } from "./double-click.ts";
+import { holdSecondClicks } from "./double-click.ts";
 
 /** Makes a dialog that its owner puts into the page, draws, opens and closes. */
 export function createModal(className: string, dismiss: (cause: Event) => void): HTMLDialogElement {
@@ -34,7 +34,7 @@ export function hideModal(dialog: HTMLDialogElement): void {
  * which `dismiss` decides.
  */
 export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Event) => void): void {
-  keepDoubleClicksFromLayers();
+  holdSecondClicks();
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   dialog.addEventListener("keydown", wrapTabKey);
   dialog.addEventListener("keydown", (event) => {

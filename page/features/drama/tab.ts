@@ -35,7 +35,6 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   const panel = place("drama-root");
   const assetsPanel = place("drama-root");
   root.append(panel, assetsPanel);
-  root.addEventListener("mousedown", selectNoScreen);
 
   const workspace = bindPromptCorvantaDramaProject({
     page,
@@ -132,11 +131,4 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
       return isApplied;
     },
   };
-}
-
-/** The second press of a double click may meet a screen that has just come, and would select all of its text. */
-function selectNoScreen(event: MouseEvent): void {
-  const target = event.target as Element;
-  const hasText = [...target.childNodes].some((node) => node instanceof Text && node.data.trim() !== "");
-  if (event.detail > 1 && !hasText && !target.matches("input, textarea, select, video")) event.preventDefault();
 }

@@ -1,0 +1,41 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import { holdSecondClicks } from "./double-click.ts";
+
+afterEach(() => document.body.replaceChildren());
+
+/** Shows one thing at a place, in the place of what was there. */
+function show(tag: string, textContent: string, onclick: () => void): HTMLElement {
+  const shown = Object.assign(document.createElement(tag), { textContent, onclick });
+  shown.style.cssText = "position: fixed; inset: 0 auto auto 0; width: 200px; height: 40px";
+  document.body.replaceChildren(shown);
+  return shown;
+}
+
+test("the second click of a double click passes over what has taken the place of the pressed control", async () => {
+  holdSecondClicks();
+  const order = vi.fn();
+  await userEvent.dblClick(show("button", "Next", () => show("button", "Make the video", order)));
+  expect([document.body.textContent, order.mock.calls]).toEqual(["Make the video", []]);
+  await userEvent.click(document.querySelector("button")!);
+  expect(order).toHaveBeenCalledOnce();
+
+  await userEvent.dblClick(show("button", "Open", () => show("p", "The library", order)));
+  expect([getSelection()?.toString(), order.mock.calls.length]).toEqual(["", 1]);
+});
+
+test("each click counts for a control that is drawn anew, and a double click still selects a word", async () => {
+  holdSecondClicks();
+  let month = 1;
+  function draw(): HTMLElement {
+    return show("button", "›", () => {
+      month++;
+      draw();
+    });
+  }
+  await userEvent.dblClick(draw());
+  expect(month).toBe(3);
+
+  await userEvent.dblClick(show("p", "Word", () => {}));
+  expect(getSelection()?.toString()).toBe("Word");
+});
