@@ -77,6 +77,15 @@ test.each([
   expect(session.taskTimeline).toEqual([entry]);
 });
 
+test("an approval that is decided on in a later turn ends in its own", () => {
+  const { fields, session } = host();
+  const asked = result({ ...approval, status: "awaiting_approval" });
+  const decided = result({ ...approval, approval: { approvalId: "approval", decision: "rejected" } });
+  timelineForRuntimeStep(fields, "session", step({ status: "pending" }), null, asked);
+  timelineForRuntimeStep(fields, "session", step({ status: "done", turnMessageId: "later" }), null, decided);
+  expect(session.taskTimeline).toMatchObject([{ turnMessageId: "turn", status: "rejected" }]);
+});
+
 test("steps without a turn, and plain ones, have no entry", () => {
   const { fields, session } = host();
   expect(timelineForRuntimeStep(fields, "session", step({ turnMessageId: null }), null, result())).toEqual({

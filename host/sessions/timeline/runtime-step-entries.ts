@@ -37,14 +37,17 @@ export function timelineForRuntimeStep(
   if (reference && !reference.source && isTurnOfPptChain(host, sessionId, turnMessageId)) reference.source = "ppt";
   // A tool without an action result reports the user's stop as its failure.
   const wasStopped = !actionResult && step.status === "failed" && host.userPausedSessions.has(sessionId);
+  const id =
+    isApproval && approvalId
+      ? `approval:${approvalId}`
+      : actionResult
+        ? `tool:${actionResult.actionId}`
+        : `${toolRef ? "tool" : "notice"}:${step.id}`;
+  const store = taskTimelineStoreForSession(host, sessionId);
   const input: TaskTimelineEntryInput = {
-    id:
-      isApproval && approvalId
-        ? `approval:${approvalId}`
-        : actionResult
-          ? `tool:${actionResult.actionId}`
-          : `${toolRef ? "tool" : "notice"}:${step.id}`,
-    turnMessageId,
+    id,
+    // A document that the user discusses first is decided on in a later turn than the one that asks about it.
+    turnMessageId: (isApproval && store.entries.find((entry) => entry.id === id)?.turnMessageId) || turnMessageId,
     kind: isApproval ? "approval" : "tool_event",
     status: isApproval
       ? (decision ?? approvalStatus(step, actionResult))
@@ -58,12 +61,11 @@ export function timelineForRuntimeStep(
     approvalRef: approvalId ? { approvalId, approvalKind: approvalKind(actionResult) } : undefined,
   };
 
-  const store = taskTimelineStoreForSession(host, sessionId);
   const next = upsertTaskTimelineEntry(store, input);
   const changed = next !== store;
   if (changed) saveTaskTimelineStore(host, sessionId, next);
-  const id = stableEntryId(input);
-  return { entry: next.entries.find((entry) => entry.id === id), changed };
+  const entryId = stableEntryId(input);
+  return { entry: next.entries.find((entry) => entry.id === entryId), changed };
 }
 
 function approvalStatus(step: TaskRuntimeStep, result?: ToolActionResult | null): TaskTimelineEntryStatus {
