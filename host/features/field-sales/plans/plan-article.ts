@@ -32,7 +32,8 @@ export function buildVisitPlanArticle({ plan, stops, sites, accounts }: PlanArti
     const account = site && accountOf.get(site.accountId);
     return account ? [{ stop, site, account }] : [];
   });
-  const byDay = Map.groupBy(visits, ({ stop }) => stop.plannedDay);
+  // The agenda shows a stop without a day on the plan's, too.
+  const byDay = Map.groupBy(visits, ({ stop }) => stop.plannedDay ?? plan.visitDate);
   const days = [...byDay.keys()].filter((day) => day !== null).sort(compareText);
   const sections = [...days, null].flatMap((day) => {
     const lines = byDay.get(day)?.map((visit, index) => `${index + 1}. ${renderStopLine(visit)}`);

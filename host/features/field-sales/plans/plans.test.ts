@@ -81,6 +81,13 @@ test("a plan becomes one article in the vault, however often it is saved or rena
   expect((await host.getFieldSalesData()).visitPlans).toMatchObject([{ name: "四月", memoryArticleId: articleId }]);
 });
 
+test("the article of a plan with a date names it for the visits without a day of their own", async () => {
+  const { host, sites } = await hostWithCustomers(1);
+  const { id } = await host.createVisitPlanFromSites("周一拜访", sites, "2026-05-04");
+  const { articleId } = await host.addVisitPlanToMemory(id);
+  expect((await host.knowledgeBase.readArticle(articleId))?.body).toContain("## 2026-05-04\n");
+});
+
 test("a plan that is deleted while it is saved stays deleted", async () => {
   const { host, sites } = await hostWithCustomers(1);
   const { id } = await host.createVisitPlanFromSites("一", sites);
