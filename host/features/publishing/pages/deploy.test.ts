@@ -156,12 +156,22 @@ test("a failed build shows the compiler's complaint, whatever the install or the
   await expect(deploy("node-project", folder)).rejects.toThrow(/^(?!.*old package).*error TS2322/s);
 });
 
+test("a token that Cloudflare has withdrawn early is renewed, and the page is published", async () => {
+  const { cloudflare, publish } = await start();
+  cloudflare.accessTokens.clear();
+  expect((await publish("built-static-directory", folderWith({ "index.html": "hi" }))).paths).toEqual(["/index.html"]);
+});
+
 test("a lost authorization is an answer, and an unreachable API is explained", async () => {
   const { host, cloudflare, deploy, connect } = await start();
   const site = folderWith({ "index.html": "hi" });
   cloudflare.accessTokens.clear();
+  cloudflare.behaviour.before = (path) =>
+    path === "/oauth2/token" ? Response.json({ error: "invalid_grant" }, { status: 400 }) : undefined;
   expect(await deploy("built-static-directory", site)).toEqual(authorizationRequirement);
-  expect(host.cloudflareConfig).toMatchObject({ authStatus: "unauthorized", accountId: null });
+  // What is asked next has to agree, or the page finds nothing to authorize and says nothing.
+  expect(await host.checkCloudflareStatus()).toMatchObject({ authStatus: "unauthorized", accountId: null });
+  cloudflare.behaviour.before = () => undefined;
   await connect();
   cloudflare.close();
   await expect(deploy("built-static-directory", site)).rejects.toThrow(

@@ -19,7 +19,7 @@ export function deployCloudflarePages(
 ): Promise<PagesDeployAnswer> {
   const workspacePath = host.activeProject.path || null;
   const findFile = (folder: string, path: string) => host.findProjectFile(folder, path, Infinity).realPath;
-  return whilePublishing(host, "deploy", async (signal) => {
+  async function deploy(signal: AbortSignal): Promise<PagesDeployAnswer> {
     const wrangler = await host.resolveWranglerRuntimeForUse(signal);
     const status = await readWranglerStatus(wrangler);
     signal.throwIfAborted();
@@ -33,6 +33,14 @@ export function deployCloudflarePages(
       host.updateCloudflareConfig({ ...unauthorized, lastCheckedAt: new Date().toISOString() });
       return authorizationRequirement;
     }
+  }
+  return whilePublishing(host, "deploy", async (signal) => {
+    const answer = await deploy(signal);
+    const connector = "code" in answer && (await host.findCloudflareConnector());
+    if (!connector) return answer;
+    // The connector renews what was refused, or forgets it: otherwise the page would find nothing to authorize.
+    const { authStatus } = host.applyCloudflareConnectorSnapshot(await connector.check());
+    return authStatus === "authorized" ? deploy(signal) : answer;
   });
 }
 

@@ -92,25 +92,28 @@ export function createCloudflareClient({ settings, fetch: send = fetch, now = Da
       return [...accounts.values()];
     },
 
-    async probeCapabilities({
-      accountId,
-      accessToken,
-      scopes,
-    }: CloudflareOAuthCredential): Promise<CloudflareConnectorSnapshot["capabilities"]> {
+    /** `isRefused` tells that the API takes the token for nothing at all: the authorization may have been revoked. */
+    async probeCapabilities({ accountId, accessToken, scopes }: CloudflareOAuthCredential): Promise<{
+      capabilities: CloudflareConnectorSnapshot["capabilities"];
+      isRefused: boolean;
+    }> {
+      const refusals: boolean[] = [];
       async function probe(scope: string, path: string): Promise<{ state: CloudflareCapabilityState }> {
         if (!scopes.includes(scope)) return { state: "needs-permission" };
         const response = await apiFetch(`/accounts/${accountId}${path}`, accessToken);
         // Only the status counts, and the list of models is long.
         response?.body?.cancel().catch(() => {});
+        const isRefused = response?.status === 401 || response?.status === 403;
+        refusals.push(isRefused);
         if (response?.ok) return { state: "available" };
-        return { state: response?.status === 401 || response?.status === 403 ? "needs-permission" : "unavailable" };
+        return { state: isRefused ? "needs-permission" : "unavailable" };
       }
       const [pages, r2, workersAi] = await Promise.all([
         probe("pages:write", "/pages/projects"),
         probe("workers:write", "/r2/buckets"),
         probe("ai:write", "/ai/models/search"),
       ]);
-      return { pages, r2, workersAi };
+      return { capabilities: { pages, r2, workersAi }, isRefused: refusals.length > 0 && refusals.every(Boolean) };
     },
   };
 }

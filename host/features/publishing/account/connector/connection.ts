@@ -83,13 +83,15 @@ export class Connection {
     return this.queueStorage(() => (this.credential ? this.store.write(this.credential) : this.store.clear()));
   }
 
-  async updateCapabilities(): Promise<void> {
+  /** Returns the credential if the API refuses it. */
+  async updateCapabilities(): Promise<Credential | null> {
     const { credential } = this;
-    if (!credential?.accountId) return;
+    if (!credential?.accountId) return null;
     const isCurrent = this.watch();
-    const capabilities = await this.client.probeCapabilities(credential);
-    if (!isCurrent() || this.credential !== credential) return;
+    const { capabilities, isRefused } = await this.client.probeCapabilities(credential);
+    if (!isCurrent() || this.credential !== credential) return null;
     this.snapshot = { ...this.snapshot, capabilities, checkedAt: new Date(this.client.now()).toISOString() };
+    return isRefused ? credential : null;
   }
 
   /** The credential, renewed if it is about to expire. */
@@ -97,6 +99,11 @@ export class Connection {
     await this.load();
     const { credential } = this;
     if (!credential || credential.expiresAt - this.client.now() > RENEW_AHEAD_MS) return credential;
+    return this.renew(credential);
+  }
+
+  /** Forgets a credential whose renewal is refused. */
+  renew(credential: Credential): Promise<Credential | null> {
     return this.#renewal.run(undefined, () => this.#renew(credential));
   }
 

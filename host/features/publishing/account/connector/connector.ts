@@ -42,7 +42,10 @@ export function createCloudflareConnectorService(options: ConnectorOptions): Clo
 
   async function check(): Promise<void> {
     try {
-      if (await connection.validCredential()) await connection.updateCapabilities();
+      if (!(await connection.validCredential())) return;
+      const refused = await connection.updateCapabilities();
+      // Revoked at Cloudflare, a token still looks valid here.
+      if (refused && (await connection.renew(refused))) await connection.updateCapabilities();
     } catch (error) {
       // The snapshot shows it already.
       if (!(error instanceof CloudflareConnectorError)) throw error;
