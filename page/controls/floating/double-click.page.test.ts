@@ -20,6 +20,12 @@ test("the second click of a double click passes over what has taken the place of
   await userEvent.click(document.querySelector("button")!);
   expect(order).toHaveBeenCalledOnce();
 
+  const toggle = show("button", "Start editing", () => {
+    toggle.textContent = toggle.textContent === "Start editing" ? "Stop editing" : "Start editing";
+  });
+  await userEvent.dblClick(toggle);
+  expect(toggle.textContent).toBe("Stop editing");
+
   await userEvent.dblClick(show("button", "Open", () => show("p", "The library", order)));
   expect([getSelection()?.toString(), order.mock.calls.length]).toEqual(["", 1]);
 });
@@ -28,7 +34,7 @@ test("each click counts for a control that is drawn anew, and a double click sti
   holdSecondClicks();
   let month = 1;
   function draw(): HTMLElement {
-    return show("button", "›", () => {
+    return show("button", `Month ${month}`, () => {
       month++;
       draw();
     });

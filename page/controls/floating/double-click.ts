@@ -1,7 +1,7 @@
 /**
  * A double click is meant for what was there when it began. Its second click doesn't reach a sheet, dialog or menu that
  * the first has opened, nor whatever stands where the pressed control was: it neither presses the next step's button nor
- * selects the texts of a screen that has just come.
+ * selects the texts of a screen that has just come. Nor does it end at once what "Start" has begun.
  */
 const layers = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="menu"]';
 const controls = "button, a[href], summary, [role=button], [role=tab], [role=menuitem], [role=option]";
@@ -10,7 +10,9 @@ const openLayers = (): Element[] => [...document.querySelectorAll(layers)].filte
 
 const controlOf = ({ target }: Event) => (target instanceof Element ? target.closest(controls) : null);
 
-const nameOf = (control: Element | null) => control?.ariaLabel || control?.textContent?.trim();
+/** Without numbers, as a control that counts its clicks stays the same. */
+const nameOf = (control: Element | null) =>
+  (control?.ariaLabel || control?.textContent?.trim())?.replaceAll(/[\d.,]+/g, "");
 
 let openAtFirstPress: ReadonlySet<Element> = new Set();
 let pressed: { control: Element; name: string | undefined } | undefined;
@@ -30,7 +32,8 @@ function holdSecondClick(event: MouseEvent): void {
 /** A control may have been drawn anew by its first click, as the arrows of a calendar are. */
 function meetsPressed(event: MouseEvent): boolean {
   const control = controlOf(event);
-  return !pressed || control === pressed.control || (control !== null && nameOf(control) === pressed.name);
+  if (!pressed || (control === pressed.control && event.type !== "click")) return true;
+  return control !== null && nameOf(control) === pressed.name;
 }
 
 /** Listens once, however often it is called. */
