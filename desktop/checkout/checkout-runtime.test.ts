@@ -117,5 +117,6 @@ test("a file is saved where its name says, with its ending, and replaces another
     "there.html": ["/there.html", "“there.html”已存在，要替换它吗？"],
     "./there": ["/there.html", ""],
     opened: ["b", "d"],
+    next: ["a"],
   });
 });

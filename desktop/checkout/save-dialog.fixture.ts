@@ -63,5 +63,11 @@ await row("d").click({ modifiers: ["Shift"] });
 await row("c").click({ modifiers: ["ControlOrMeta"] });
 await confirm.click({ noWaitAfter: true });
 outcomes.opened = (await opened).map((path) => basename(path));
+
+// The next dialog starts where the last file was chosen.
+const next = desktop.dialogs.open({ title: "Open", select: "files" });
+await row("a").click();
+await confirm.click({ noWaitAfter: true });
+outcomes.next = (await next).map((path) => basename(path));
 console.log(JSON.stringify(outcomes));
 desktop.application.quit();

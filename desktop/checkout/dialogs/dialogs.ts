@@ -44,6 +44,8 @@ const origin = schemeOrigin("dialogs");
  */
 export function createDialogs(currentPage: () => Page | undefined) {
   const open = new Map<string, { question: Question; answer(value: unknown): void }>();
+  /** Where the user last chose something: a dialog starts there unless its caller names a place. */
+  let lastFolder = homedir();
 
   async function put<Answer>(question: Question, cancelled: Answer, signal?: AbortSignal): Promise<Answer> {
     const page = currentPage();
@@ -65,40 +67,42 @@ export function createDialogs(currentPage: () => Page | undefined) {
     }
   }
 
+  async function choose(question: FolderQuestion): Promise<string[]> {
+    const paths = await put<string[]>(question, []);
+    if (paths[0]) lastFolder = dirname(paths[0]);
+    return paths;
+  }
+
+  const usualFolder = async (): Promise<string> => ((await isFolder(lastFolder)) ? lastFolder : homedir());
+
   const dialogs: Dialogs = {
-    open: (options) =>
-      put<string[]>(
-        {
-          kind: "open",
-          title: options.title,
-          buttonLabel: options.buttonLabel,
-          select: options.select,
-          several: options.several ?? false,
-          filters: options.filters ?? [],
-          startFolder: options.startFolder ?? homedir(),
-          fileName: "",
-        },
-        [],
-      ),
+    open: async (options) =>
+      choose({
+        kind: "open",
+        title: options.title,
+        buttonLabel: options.buttonLabel,
+        select: options.select,
+        several: options.several ?? false,
+        filters: options.filters ?? [],
+        startFolder: options.startFolder ?? (await usualFolder()),
+        fileName: "",
+      }),
     async save(options) {
-      const startPath = resolve(homedir(), options.startPath ?? "");
+      const startPath = resolve(await usualFolder(), options.startPath ?? "");
       const hasName = options.startPath !== undefined;
       const name = hasName ? startPath.slice(dirname(startPath).length).replace(/^[\\/]/, "") : "";
-      const [path] = await put<string[]>(
-        {
-          kind: "save",
-          title: options.title,
-          buttonLabel: options.buttonLabel,
-          select: "files",
-          several: false,
-          filters: options.filters ?? [],
-          startFolder: hasName ? dirname(startPath) : startPath,
-          // Many a title is no name there, and would be refused as soon as it is accepted.
-          fileName: process.platform === "win32" ? storableName(name) : name,
-          neverReplaces: options.neverReplaces,
-        },
-        [],
-      );
+      const [path] = await choose({
+        kind: "save",
+        title: options.title,
+        buttonLabel: options.buttonLabel,
+        select: "files",
+        several: false,
+        filters: options.filters ?? [],
+        startFolder: hasName ? dirname(startPath) : startPath,
+        // Many a title is no name there, and would be refused as soon as it is accepted.
+        fileName: process.platform === "win32" ? storableName(name) : name,
+        neverReplaces: options.neverReplaces,
+      });
       return path;
     },
     ask(options) {
