@@ -59,7 +59,9 @@ function keepPreference(host: CorvantaBackendHost, session: Session, preference:
   const { modelId, reasoningEffort } = session.modelPreference ?? {};
   if (modelId === preference.modelId && reasoningEffort === preference.reasoningEffort) return;
   session.modelPreference = preference;
-  host.upsertRecentSession(session, nowIso());
+  // Routes are also resolved for a thread that is only looked at, which makes it no newer.
+  const row = host.recentSessions.find(({ id }) => id === session.id);
+  host.upsertRecentSession(session, row?.updatedAt ?? nowIso());
   host.schedulePersist();
 }
 

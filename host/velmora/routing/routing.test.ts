@@ -117,8 +117,11 @@ test("a session's route has the model, protocol and effort that it chose of the 
   expect(host.accountOpenAIWire(next)).toBe("responses");
   expect(session.modelPreference).toEqual({ modelId: "gpt-6.1-sol", reasoningEffort: "medium" });
   session.modelPreference = { modelId: "gpt-6.1-sol", reasoningEffort: null };
+  const updatedAt = "2026-01-01T00:00:00.000Z";
+  host.upsertRecentSession(session, updatedAt);
   expect(host.resolveSessionAccountModelOptions("s")).toMatchObject({ reasoningEffort: "medium" });
   expect(session.modelPreference).toEqual({ modelId: "gpt-6.1-sol", reasoningEffort: "medium" });
+  expect(host.recentSessions.find(({ id }) => id === "s")).toMatchObject({ updatedAt });
 });
 
 test("a provider of the user's own keeps its model and protocol", async () => {
