@@ -50,10 +50,12 @@ export function displayCopy(record: TaskAttentionRecord): DisplayCopy {
   }
 }
 
-/** The host names the drama, its episode and the shot, each in Chinese if the user gave it no name that can be shown. */
+/**
+ * The host names the drama, its episode and the shot, each in Chinese if the user gave it no name that can be shown. The
+ * one episode of a quick film has the film's name.
+ */
 const dramaPlace = (message: string): string =>
-  message
-    .split(" · ")
+  [...new Set(message.split(" · "))]
     .map((name) => {
       if (name === "短剧项目") return t("drama");
       if (name === "本集") return t("episode");
