@@ -67,9 +67,19 @@ export function panelStyle(style: VideoReelmarkStyle): VideoReelmarkPanelStyle {
   };
 }
 
-/** A text of the style in the window's language. A model's explanation in `fit` is shown as it was written. */
-export const worded = (style: VideoReelmarkPanelStyle, text: keyof Wording): string =>
-  (currentLanguage() === "en-US" && style.translations.get(style[text])) || style[text];
+/**
+ * A text of the style in the window's language. A model's explanation in `fit` is shown as it was written, except for the
+ * texts of the style that it cites.
+ */
+export function worded({ translations, ...style }: VideoReelmarkPanelStyle, text: keyof Wording): string {
+  const own = style[text];
+  if (currentLanguage() !== "en-US") return own;
+  // The longer texts come last, and may hold the name.
+  const cited = [...translations].reverse();
+  return (
+    translations.get(own) || cited.reduce((shown, [from, to]) => (to ? shown.replace(from, () => to) : shown), own)
+  );
+}
 
 /** What the user may edit in the style, with its samples in the window's language. */
 export const schemaOf = ({ editableSchema }: VideoReelmarkPanelStyle): ClipCustomizationSchema =>
