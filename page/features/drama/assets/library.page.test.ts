@@ -137,7 +137,7 @@ test("a deletion that worked isn't reported as failed when the lists can't be re
   await card("女孩").getByRole("button", { name: "从素材库删除" }).click();
   await page.getByRole("alertdialog").getByRole("button", { name: "从素材库删除" }).click();
   await vi.waitFor(() => expect(status()).toBe("已删除。列表刷新失败，请重新加载。"));
-  expect(document.querySelector("dialog")).toBeNull();
+  await vi.waitFor(() => expect(document.querySelector("dialog")).toBeNull());
 });
 
 test("a changed reference isn't reported as failed when the lists can't be read afterwards", async () => {
@@ -156,7 +156,7 @@ test("a changed reference isn't reported as failed when the lists can't be read 
   await card("女孩").getByRole("button", { name: "移出当前项目" }).click();
   await page.getByRole("alertdialog").getByRole("button", { name: "移出当前项目" }).click();
   await vi.waitFor(() => expect(status()).toBe("已将「女孩」移出当前项目，素材仍保留在库中。"));
-  expect(document.querySelector("dialog")).toBeNull();
+  await vi.waitFor(() => expect(document.querySelector("dialog")).toBeNull());
 });
 
 test("files that were saved aren't reported as failed when the lists can't be read afterwards", async () => {
@@ -177,7 +177,7 @@ test("files that were saved aren't reported as failed when the lists can't be re
   await page.getByRole("button", { name: /^选择图片或视频/ }).click();
   await button("保存并加入项目").click();
   await vi.waitFor(() => expect(status()).toBe("已保存 1 个素材并加入当前项目，可返回分镜继续制作。"));
-  expect(document.querySelector("dialog")).toBeNull();
+  await vi.waitFor(() => expect(document.querySelector("dialog")).toBeNull());
 });
 
 test("of three files the second can't be added to the project: only the third is left to save", async () => {
