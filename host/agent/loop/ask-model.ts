@@ -8,7 +8,7 @@ import { TASK_RETRY_DELAYS_MS } from "../../providers/transport/http/request-tim
 import { isModelReply, type SessionRequestOptions } from "../model-call/model-call.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { checkpointRequest } from "./loop-checkpoints.ts";
-import type { LoopingTurn } from "./loop-state.ts";
+import { allowRepeating, type LoopingTurn } from "./loop-state.ts";
 import type { LoopRequest } from "./loop-step.ts";
 import { summarizeWebFindings } from "./web-findings.ts";
 
@@ -66,8 +66,7 @@ export async function requestToolLoopContinuation(
       summarizeWebFindings(turn),
     );
   });
-  // The model may have to read again what the summary left out.
-  if (compactions() !== compactedBefore) turn.loop.progress.recentRounds = [];
+  if (compactions() !== compactedBefore) allowRepeating(turn.loop);
   if (isModelReply(reply) || !canPause()) return reply;
 
   reportProviderFailure(host, reply);

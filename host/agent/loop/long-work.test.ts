@@ -44,15 +44,21 @@ test("a model that asks back gets the user's answer, and is not pushed to act be
   expect([thread.file("README.md"), thread.answer()]).toEqual(["# 茶\n", "写好了。"]);
 });
 
-test("33 documents that are read in two rounds fit into a small window, and the task is finished", async () => {
-  const names = Array.from({ length: 33 }, (_, index) => `${index}.txt`);
+const names = Array.from({ length: 33 }, (_, index) => `${index}.txt`);
+const reading = (paths: string[]) => ({ toolCalls: paths.map((path) => ({ name: "read_file", input: { path } })) });
+
+async function startSmallWindow() {
   const files = Object.fromEntries(names.map((name) => [name, `Fact of ${name}. ${"word ".repeat(5_000)}`]));
   const thread = await startThread({ files });
   const { host, gateway } = thread;
   await host.updateDesktopPreferences({ modelContextLimits: { [modelOnWire.chat]: { contextWindow: 60_000 } } });
   gateway.limitWindow(60_000);
   host.options.contextCompactionSummarizer = async () => ({ text: "Read so far.", source: "test", itemCount: 0 });
-  const reading = (paths: string[]) => ({ toolCalls: paths.map((path) => ({ name: "read_file", input: { path } })) });
+  return thread;
+}
+
+test("33 documents that are read in two rounds fit into a small window, and the task is finished", async () => {
+  const thread = await startSmallWindow();
   const report = { toolCalls: [write("report.md", "33 facts")] };
   thread.setMode("auto");
   await thread.ask("Sum them up", reading(names.slice(0, 17)), reading(names.slice(17)), report, { text: "Done." });
@@ -61,8 +67,14 @@ test("33 documents that are read in two rounds fit into a small window, and the 
     "Done.",
     ["completed"],
   ]);
-  expect(host.getBootstrapData(thread.sessionId).compaction?.state).toBe("completed");
+  expect(thread.host.getBootstrapData(thread.sessionId).compaction?.state).toBe("completed");
   expect(JSON.stringify(thread.requests().at(-1)?.turns)).toContain("Sum them up");
+});
+
+test("a model that reads the same again after each compaction is stopped", async () => {
+  const thread = await startSmallWindow();
+  await thread.ask("Sum them up", ...Array(12).fill(reading(names.slice(0, 17))));
+  expect(thread.session().messages.at(-1)?.blocks?.at(-1)).toMatchObject({ code: "no_progress" });
 });
 
 test.each([

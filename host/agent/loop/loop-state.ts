@@ -44,6 +44,8 @@ export interface LoopState {
   /** How often a call has failed, by cache key. */
   readonly failures: Map<string, number>;
   readonly searchesByTopic: Map<string, number>;
+  /** The rounds that were followed by a compaction. */
+  readonly compactedRounds: Set<string>;
   readonly correction: SideEffectCorrectionState;
   replayRounds: number;
   isOutlineDemanded: boolean;
@@ -83,6 +85,7 @@ export function createLoopState(): LoopState {
     files: new Map(),
     failures: new Map(),
     searchesByTopic: new Map(),
+    compactedRounds: new Set(),
     correction: createCorrectionState(),
     replayRounds: 0,
     isOutlineDemanded: false,
@@ -145,6 +148,16 @@ export function countRound(host: CorvantaBackendHost, loop: LoopState, round: To
   );
   progress.noProgressExecutedToolCalls = fruitless.previousToolCalls;
   progress.noProgressExecutedToolResults = fruitless.toolResults;
+}
+
+/**
+ * After a compaction the model may have to read again what the summary left out. Where that alone fills the context
+ * again, it would go on without end: only rounds among which one was new are forgotten.
+ */
+export function allowRepeating({ progress, compactedRounds }: LoopState): void {
+  const rounds = progress.recentRounds;
+  if (rounds.some((round) => !compactedRounds.has(round))) progress.recentRounds = [];
+  for (const round of rounds) compactedRounds.add(round);
 }
 
 export const isBudgetSpent = ({ toolLoopCount, progress }: LoopState): boolean =>
