@@ -23,13 +23,14 @@ const repaired = (...paths: string[]) => ({
   toolCalls: paths.map((path) => write(`site/${path}`, sampleProject[path]!)),
 });
 
-async function startClone(changes: Record<string, string> = {}) {
+async function startClone(changes: Record<string, string> = {}, ...written: ReturnType<typeof repaired>[]) {
   const programs = folderWith({ npm });
   chmodSync(join(programs, "npm"), 0o755);
   vi.stubEnv("PATH", programs + delimiter + process.env.PATH);
   const files = Object.entries({ ...sampleProject, ...changes }).map(([path, content]) => [`site/${path}`, content]);
   const thread = await startThread({ files: Object.fromEntries(files) });
-  await thread.ask("Make the site", { text: "Written." });
+  await thread.ask("Make the site", ...written, { text: "Written." });
+  if (thread.approval()) await thread.approve();
   const { host, sessionId, workspace } = thread;
   const turn = thread.session().messages.findLast(({ role }) => role === "user")!.id;
   host.taskChains.startChain(sessionId, "website-cloner", turn, "generation");
@@ -64,6 +65,23 @@ test("files that depend on each other are repaired in batches under one card, an
   expect([clone.chain(), clone.runs()]).toEqual(["completed delivered", ["install", "run build", "run build"]]);
   expect([clone.file("site/src/other.ts"), clone.file(footer)]).toEqual([null, null]);
   expect(clone.session().runtimeSummary).toMatchObject({ state: "completed", verificationStatus: "passed" });
+});
+
+test("repairs that are allowed after a restart still lead to the build", { tags: "posix" }, async () => {
+  const clone = await startClone(broken(page, footer), { toolCalls: [write("site/TARGET_SNAPSHOT.json", "{}")] });
+  await clone.stage();
+  clone.gateway.scriptReplies(repaired(page, footer));
+  await clone.approve();
+  expect(clone.approval()?.title).toBe("Repair 2 Website Cloner files");
+
+  await clone.restart();
+  await clone.approve();
+  expect([clone.file(`site/${page}`)?.includes("BROKEN"), clone.chain()]).toEqual([
+    false,
+    "awaiting_approval build-approval",
+  ]);
+  await clone.approve();
+  expect([clone.chain(), clone.session().runtimeSummary?.state]).toEqual(["completed delivered", "completed"]);
 });
 
 test("one broken file gets a whole turn, whose model hears that its write ran", { tags: "posix" }, async () => {

@@ -11,9 +11,11 @@ import { continueByKind } from "../../../permissions/approvals/continuations/con
 import { approvalGone } from "../../../permissions/approvals/thread-updates.ts";
 import { requireSession } from "../../../sessions/admission/session-operation.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";
+import { runProjectStep } from "../project-task.ts";
 import { continuationFor, isCurrent, type WebsiteClonerBuildContinuation } from "./continuations.ts";
 import { failVerification, loopRunOptions, runLoop, setChainWaiting, wasStopped } from "./loop-steps.ts";
 import { repairTurnWaits } from "./repair-turn.ts";
+import { REPAIR_INTENT } from "./stage-repairs.ts";
 import {
   installAndVerify,
   REPAIR_VERIFICATION_STEP,
@@ -27,7 +29,7 @@ export async function continueWebsiteClonerBuild(
   approval: ApprovalRequest,
 ): Promise<SessionResponse | null> {
   const continuation = continuationFor(host, approval);
-  if (!continuation) return null;
+  if (!continuation) return continueRestoredRepair(host, approval);
   const { sessionId, approvedBuildSuggestion, resumeBuildSuggestion } = continuation;
   const { directSuggestion: install, retrySuggestion: build } = approval;
   await runLoop(host, sessionId, async () => {
@@ -38,6 +40,20 @@ export async function continueWebsiteClonerBuild(
     else if (install && build) await installAndVerify(host, continuation, install, build);
   });
   return host.getLiveContinuationOwner(sessionId) ? currentResponse(host, sessionId) : approvalGone(host, sessionId);
+}
+
+/** No loop outlives a restart, so the project whose repair is written now begins one again. */
+async function continueRestoredRepair(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+): Promise<SessionResponse | null> {
+  const intent = host.getLiveContinuationOwner(approval.sessionId)?.session.pendingIntent;
+  if (!intent?.id.startsWith(REPAIR_INTENT) || intent.commandSuggestion?.id !== approval.commandId) return null;
+  return runProjectStep(host, approval, async ({ sessionId, turnMessageId }) => {
+    const response = await continueByKind(host, requireSession(host, sessionId), approval);
+    const isWritten = recordOfCommand(response, approval.commandId ?? "")?.status === "completed";
+    return (isWritten && (await host.resumeWrittenClone(sessionId, turnMessageId))) || response;
+  });
 }
 
 async function writeRepair(

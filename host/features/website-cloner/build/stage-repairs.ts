@@ -11,6 +11,9 @@ import { awaitApproval, type WebsiteClonerBuildContinuation } from "./continuati
 import { setChainWaiting } from "./loop-steps.ts";
 import { verifyWebsiteClonerBuildAfterRepair } from "./verify-build.ts";
 
+/** Begins the id of the intent that such an approval carries, by which it is known after a restart. */
+export const REPAIR_INTENT = "pending-website-cloner-build-repair";
+
 /** Writes the repaired files and builds again where a grant covers them; otherwise asks for all of them at once. */
 export async function stageWebsiteClonerBuildRepairApproval(
   host: CorvantaBackendHost,
@@ -33,7 +36,7 @@ export async function stageWebsiteClonerBuildRepairApproval(
   }
   if (host.interruptedRoutineTask(session)) return;
 
-  const intent = batchWriteIntent("pending-website-cloner-build-repair", { suggestion, approvalRequest }, turn, files);
+  const intent = batchWriteIntent(REPAIR_INTENT, { suggestion, approvalRequest }, turn, files);
   const pendingIntent = { ...intent, sourceMessageId: turn };
   suggestFirst(host, suggestion);
   awaitApproval(host, continuation, approvalRequest, { resumeBuildSuggestion: build });
