@@ -25,12 +25,21 @@ export async function projectVelmoraProvider(
 function withAccount(settings: ProviderSettings, projection: VelmoraProviderProjection): ProviderSettings {
   const provider = projectedProvider(projection);
   const binding: ModelBinding = { providerId: provider.id, model: provider.model };
+  const providers = [provider, ...otherProviders(settings)];
+  // Whoever has turned to a model of their own may not want their threads to reach any other.
+  if (servesInPlaceOfAccount(settings)) return { ...settings, providers };
   return {
     ...settings,
     activeProviderId: provider.id,
-    providers: [provider, ...otherProviders(settings)],
+    providers,
     modelBindings: { ...settings.modelBindings, reasoning: binding, vision: { ...binding } },
   };
+}
+
+/** Only a sign-in turns to the account by itself; a start and a refresh find it in the settings. */
+function servesInPlaceOfAccount({ activeProviderId, providers }: ProviderSettings): boolean {
+  const isKnown = providers.some(({ id }) => id === accountProviderId);
+  return isKnown && providers.some(({ id, enabled }) => id === activeProviderId && id !== accountProviderId && enabled);
 }
 
 /** The key stays with the credential store, which is asked for it at each request. */

@@ -138,6 +138,20 @@ test("a provider of the user's own keeps its model and protocol", async () => {
   expect(host.resolveSessionAccountModelOptions()).toEqual({});
 });
 
+test("a restart and a refresh of the models leave the user's own model in its place", async () => {
+  await host.connectAccount(request);
+  bindOwnProvider();
+  host.updateProviderSettings({ ...host.providerSettings, activeProviderId: "own" });
+  await host.refreshAccountModels();
+  expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "own" });
+  host = startAccountHost(folder);
+  await host.getAccountBootstrap();
+  expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "own" });
+  await host.disconnectAccount();
+  await host.connectAccount(request);
+  expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "account-velmora" });
+});
+
 test("prompts are refused while there are only media models, unless another provider answers", async () => {
   await gateway.close();
   await openGateway(VELMORA_MEDIA_MODELS.map(mediaModel));

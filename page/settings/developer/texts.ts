@@ -43,8 +43,8 @@ export const t = defineTexts({
   },
   "account.unused": { "zh-CN": "当前未使用账户的模型", "en-US": "The account's models are not in use" },
   "account.unused.hint": {
-    "zh-CN": "重启或刷新模型目录后，也会回到账户。",
-    "en-US": "A restart or a refresh of the model catalog also returns to the account.",
+    "zh-CN": "你自己的模型会一直回答，直到你改用账户。",
+    "en-US": "Your own model answers until you turn to the account.",
   },
   "account.use": { "zh-CN": "改用账户", "en-US": "Use the account" },
   "provider.choice": { "zh-CN": "服务商", "en-US": "Provider" },
