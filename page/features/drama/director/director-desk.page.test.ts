@@ -28,7 +28,9 @@ async function open(): Promise<void> {
 }
 
 const frame = () => document.querySelector("iframe")!;
-const loaded = () => expect.poll(() => frame().contentWindow?.location.pathname).toBe("/desk");
+/** After a new load, the frame shows the desk of the one before for a while. */
+const loaded = () =>
+  expect.poll(() => frame().src.includes("/desk") && frame().contentWindow?.location.href === frame().src).toBe(true);
 const nonce = () => new URL(frame().src).searchParams.get("nonce")!;
 const button = (name: string) => page.getByRole("button", { name });
 const note = () => document.querySelector("[data-director-feedback]")!.textContent;
@@ -80,7 +82,7 @@ test("hears only the desk of the current load", async () => {
   await expect.element(button("保存机位到此镜头")).toBeDisabled();
 
   await button("重新加载").click();
-  await expect.poll(() => frame().src).toContain("/desk");
+  await expect.poll(() => frame().src).not.toContain(earlier);
   await loaded();
   say("fablyn:director-desk-ready", {}, earlier);
   await expect.element(button("保存机位到此镜头")).toBeDisabled();
