@@ -159,20 +159,16 @@ test("a provider of one's own is tested, saved and answers a prompt", async () =
   expect(await ask("third", own)).toBe("corvanta-practice");
 });
 
-test("the form leads back to the account, and the composer follows a refresh that does the same", async () => {
-  await openSettings("高级功能");
+test("one's own provider goes on answering until the form leads back to the account", async () => {
+  await openSettings("模型与账户");
+  await press("刷新模型目录");
+  await see("模型目录已刷新。");
+  await press("高级功能");
+  await see("当前未使用账户的模型");
   await press("改用账户");
   await closeSurface();
   await seeModel("3.7 Flash");
   expect(await ask("fourth")).toBe("gemini-3.7-flash");
-
-  await openSettings("高级功能");
-  await press("保存服务商");
-  await see("当前未使用账户的模型");
-  await press("模型与账户");
-  await press("刷新模型目录");
-  await closeSurface();
-  await seeModel("3.7 Flash");
 });
 
 test("signing out leads to the gate", async () => {
