@@ -7,6 +7,7 @@ import {
   StructuredProviderError,
   validateProviderRequestOptions,
 } from "./provider-errors.ts";
+import { isToolUnsupportedError } from "./refused-parts.ts";
 import { tooLongRequest } from "./too-long-request.ts";
 import { isTransientModelFailure, isTransientWebFailure, shouldRetryStructuredError } from "./transient-failure.ts";
 import { requestFailure } from "./transport/http/http-failure.ts";
@@ -61,6 +62,36 @@ test.each([
   ["Parameter temperature is not supported", false],
 ])("%s: the model takes no images: %s", (message, expected) => {
   expect(isImageUnsupportedError(new Error(message))).toBe(expected);
+});
+
+test.each([
+  "registry.ollama.ai/library/llama3.2-vision:latest does not support tools",
+  '"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser to be set',
+  "tools param requires --jinja flag",
+  "No endpoints found that support tool use. To learn more, visit: https://example.com",
+  "`tool calling` is not supported with this model",
+  "Unsupported parameter: 'tools' is not supported with this model.",
+  "Unrecognized request argument supplied: tools",
+  "tools: Extra inputs are not permitted",
+  "Function calling is not enabled for models/gemma-3-27b-it",
+  "Tool use has not been enabled, because it is unsupported by this model",
+  "This model doesn't support tool use.",
+  "当前模型不支持工具调用",
+])("%s: the model takes no tools", (message) => {
+  expect(isToolUnsupportedError(new Error(message))).toBe(true);
+});
+
+test.each([
+  "This model does not support parallel tool calls",
+  "The model does not support this tool_choice",
+  "Unknown parameter: 'tools[3].strict'.",
+  "tools.0.custom.input_schema: oneOf is not supported",
+  "Unsupported tool type: web_search",
+  "No tool output found for function call call_1",
+  "Invalid 'tools': array too long. Expected at most 128 items.",
+  "Images in tool results are not supported",
+])("%s: the model takes tools", (message) => {
+  expect(isToolUnsupportedError(new Error(message))).toBe(false);
 });
 
 test.each([

@@ -30,7 +30,7 @@ export function isTransientModelFailure(failure: unknown, { abortSignal, hasDeli
 
 /** The words of a server that would refuse the same request again. */
 const lastingFailure =
-  /invalid[_ ]request|context|too (?:long|large)|quota|billing|credit|policy|safety|filter|unsupported|tool[-_ ]?calls?|not (?:support|found|allowed)|only supports|unauthori[sz]ed|authentication|permission|api[_ ]key/i;
+  /invalid[_ ]request|context|too (?:long|large)|quota|billing|credit|policy|safety|filter|unsupported|tool[-_ ]?calls?|not (?:support|found|allowed)|only supports|requires? --|unauthori[sz]ed|authentication|permission|api[_ ]key/i;
 
 export function isTransientWebFailure(failure: unknown, call: FailedCall = {}): boolean {
   return isTransientModelFailure(failure, call) || (!call.abortSignal?.aborted && isTimeout(failure));

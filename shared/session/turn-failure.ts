@@ -47,11 +47,8 @@ const words = {
     "en-US": ["The credit with the model service is used up", "Top it up, then try again."],
   },
   limited: {
-    "zh-CN": ["模型服务暂时限制了请求", "请稍等片刻再试，或在输入框的模型菜单里换一个模型。"],
-    "en-US": [
-      "The model service is limiting requests",
-      "Wait a moment and try again, or choose another model in the model menu.",
-    ],
+    "zh-CN": ["模型服务暂时限制了请求", "请稍等片刻再试，或换一个模型。"],
+    "en-US": ["The model service is limiting requests", "Wait a moment and try again, or choose another model."],
   },
   no_images: {
     "zh-CN": ["当前模型不支持图片。这个会话里已经有图片", "请在输入框的模型菜单里切换到支持图片的模型后重试。"],
@@ -61,30 +58,27 @@ const words = {
     ],
   },
   too_long: {
-    "zh-CN": ["这个会话太长，当前模型读不下了", "请新建会话，或在输入框的模型菜单里换一个上下文更长的模型。"],
+    "zh-CN": ["这个会话太长，当前模型读不下了", "请新建会话，或换一个上下文更长的模型。"],
     "en-US": [
       "This chat is longer than the model can read",
-      "Start a new one, or choose a model with a longer context in the model menu.",
+      "Start a new one, or choose a model with a longer context.",
     ],
   },
   refused: {
-    "zh-CN": ["模型服务拒绝了请求", "请按它给出的原因处理后重试，或在输入框的模型菜单里换一个模型。"],
-    "en-US": [
-      "The model service refused the request",
-      "Deal with the reason that it gives, or choose another model in the model menu.",
-    ],
+    "zh-CN": ["模型服务拒绝了请求", "请按它给出的原因处理后重试，或换一个模型。"],
+    "en-US": ["The model service refused the request", "Deal with the reason that it gives, or choose another model."],
   },
   broken: {
-    "zh-CN": ["模型服务出错了", "请稍后再试，或在输入框的模型菜单里换一个模型。"],
-    "en-US": ["The model service had an error", "Try again later, or choose another model in the model menu."],
+    "zh-CN": ["模型服务出错了", "请稍后再试，或换一个模型。"],
+    "en-US": ["The model service had an error", "Try again later, or choose another model."],
   },
   unanswered: {
-    "zh-CN": ["模型服务未能给出回答", "请稍后再试，或在输入框的模型菜单里换一个模型。"],
-    "en-US": ["The model service gave no answer", "Try again later, or choose another model in the model menu."],
+    "zh-CN": ["模型服务未能给出回答", "请稍后再试，或换一个模型。"],
+    "en-US": ["The model service gave no answer", "Try again later, or choose another model."],
   },
   declined: {
-    "zh-CN": ["模型拒绝回答这个问题", "可以换个说法重试，或在输入框的模型菜单里换一个模型。"],
-    "en-US": ["The model declined to answer", "Ask in other words, or choose another model in the model menu."],
+    "zh-CN": ["模型拒绝回答这个问题", "可以换个说法重试，或换一个模型。"],
+    "en-US": ["The model declined to answer", "Ask in other words, or choose another model."],
   },
   no_vision_model: {
     "zh-CN": ["没有可以看图片的模型", "请在设置中配置视觉模型后重试。"],
@@ -95,8 +89,8 @@ const words = {
     "en-US": ["The request to the vision model failed", "Check the vision model in the settings, then try again."],
   },
   silent: {
-    "zh-CN": ["模型没有写出任何回答就结束了", "可以重试，或在输入框的模型菜单里换一个模型。"],
-    "en-US": ["The model ended without writing an answer", "Try again, or choose another model in the model menu."],
+    "zh-CN": ["模型没有写出任何回答就结束了", "可以重试，或换一个模型。"],
+    "en-US": ["The model ended without writing an answer", "Try again, or choose another model."],
   },
   only_thought: {
     "zh-CN": ["模型还没开始回答就达到了输出上限", "可以降低推理强度，或把任务拆小后重试。"],
@@ -117,11 +111,8 @@ const words = {
     ],
   },
   content_filter: {
-    "zh-CN": ["模型服务的内容过滤中止了回答", "可以换个说法重试，或在输入框的模型菜单里换一个模型。"],
-    "en-US": [
-      "The model service's content filter ended the answer",
-      "Ask in other words, or choose another model in the model menu.",
-    ],
+    "zh-CN": ["模型服务的内容过滤中止了回答", "可以换个说法重试，或换一个模型。"],
+    "en-US": ["The model service's content filter ended the answer", "Ask in other words, or choose another model."],
   },
   calls_too_long: {
     "zh-CN": ["模型的操作请求接连达到输出上限，因此没有执行", "可以让它分几次完成，或换一个模型。"],

@@ -73,6 +73,10 @@ export const serverHabits = {
       toolCalls: reply.toolCalls.map((call) => ({ ...call, arguments: [...call.arguments, call.arguments.join("")] })),
     }),
   },
+  noTools: {
+    refuse: ({ tools }, { model }) =>
+      tools.length > 0 ? refusal(400, "api_error", `library/${model}-vision does not support tools`) : undefined,
+  },
   noImages: {
     refuse: (_, body) =>
       /"type":"(?:image_url|input_image|image)"/.test(JSON.stringify(body))

@@ -79,7 +79,14 @@ function appendToolLoopContinuationNudge(
 ): LoopStep | null {
   const wasTold = progress.promiseContinuationInjected || progress.toolLoopTerminalFallbackAttempted;
   const asksBack = /[?？]/.test(reply.content);
-  if (wasTold || asksBack || reply.routeKind === "vision" || !isPromiseLikeAssistantText(reply.content)) return null;
+  if (
+    wasTold ||
+    asksBack ||
+    reply.missedTools ||
+    reply.routeKind === "vision" ||
+    !isPromiseLikeAssistantText(reply.content)
+  )
+    return null;
   progress.promiseContinuationInjected = true;
   host.pushRuntimeStep(
     "provider",

@@ -71,6 +71,21 @@ test.each(allWires)(
   },
 );
 
+test.each(allWires)("on the %s wire, a model that takes no tools can still be talked with", async (wire) => {
+  const thread = await startScriptedHost({ wire, files: { "a.txt": "alpha", "a.png": onePixel } });
+  const look = ["a.txt", "a.png"].map((path) => ({ name: "read_file", input: { path } }));
+  await thread.ask("Look around", { toolCalls: look }, { text: "It says alpha." });
+  thread.gateway.imitate("noTools");
+  const notice = expect.objectContaining({ kind: "callout", title: "这个模型只能对话" });
+  await thread.ask("What did it say?", { text: "I will tell you: alpha." });
+  expect(thread.session().messages.at(-1)?.blocks).toContainEqual(notice);
+  expect(JSON.stringify(thread.requests().at(-1))).toMatch(/Result of read_file.*alpha/);
+  await thread.ask("Thanks", { text: "Fine." });
+  expect(thread.session().messages.at(-1)?.blocks ?? []).not.toContainEqual(notice);
+  // The refusal is remembered: each of the four replies took one request, and one was refused.
+  expect([thread.requests().length, ...thread.statuses()]).toEqual([5, "completed", "completed", "completed"]);
+});
+
 test.each(allWires)("on the %s wire, a call that nobody can run is no answer", async (wire) => {
   const thread = await startScriptedHost({ wire });
   await thread.ask("Fly", { text: '<tool_call>{"name": "fly", "arguments": {}}</tool_call>' });

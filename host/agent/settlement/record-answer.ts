@@ -19,7 +19,7 @@ import type { ProviderCompletion } from "../../providers/service/provider-comple
 import { availableSession, changeSession, currentResponse } from "../../sessions/state/live-session.ts";
 import { appendWrittenFileBlocks, writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { isModelReply } from "../model-call/model-call.ts";
-import { missedImagesNotice } from "../texts/missed-images.ts";
+import { modelNotices } from "../texts/model-notices.ts";
 import { wikiRetrievalNotices } from "../texts/retrieval-notices.ts";
 import type { Turn } from "../turn/turn-record.ts";
 
@@ -101,7 +101,7 @@ function answerMessage(
   { reply, failure = reply.failure, shortfall, findings }: Answer,
   searches: WikiSearches,
 ): SessionMessage | null {
-  const { executionHistory } = availableSession(host, turn.sessionId);
+  const { executionHistory, messages } = availableSession(host, turn.sessionId);
   const texts = [turn.prompt, ...executionHistory.map(({ command }) => command)];
   const grounded = isModelReply(reply) ? turn.evidenceLedger?.groundFinalContent(reply.content, texts) : undefined;
   const content = findings ?? grounded?.content ?? reply.content;
@@ -112,7 +112,7 @@ function answerMessage(
       searches.map(({ call }) => call),
       searches.map(({ result }) => result),
     ),
-    ...(reply.missedImages ? [missedImagesNotice(host.preferences.language)] : []),
+    ...modelNotices(reply, messages, host.preferences.language),
     ...(shortfall ? [{ kind: "callout", tone: "error", title: "交付未完成", detail: shortfall } as const] : []),
     ...(failure ? [failureBlock(failure)] : []),
   ];

@@ -13,8 +13,7 @@ import {
   type RequestContents,
   type RequestPromptContext,
 } from "../wire/assembly/request-assembly.ts";
-import type { RequestAssembly } from "../wire/provider-items.ts";
-import { hasImages } from "./model-limits.ts";
+import { hasImages, type OfferedRequest } from "./model-limits.ts";
 import { type ProviderCompletion, providerNotConfigured } from "./provider-completion.ts";
 import type { ProviderService } from "./provider-service.ts";
 import { localRunbook, resolveFrozenRoute, resolveRoute } from "./route-resolution.ts";
@@ -54,15 +53,21 @@ export async function completePrompt(
     const routed = { ...(await service.materializeProvider(provider)), model };
     apiKey = routed.apiKey;
     const assembly = buildRequestAssembly(prompt, workspacePath, context, options);
-    const toolDefinitions = options.toolDefinitions ?? service.toolCatalogue();
-    const call = (fitted: RequestAssembly) =>
+    const tools = options.toolDefinitions ?? service.toolCatalogue();
+    const call = (fitted: OfferedRequest) =>
       protocol === "anthropic"
-        ? requestAnthropic(routed, fitted, { ...options, toolDefinitions })
-        : requestOpenAICompatibleWithToolRetries(routed, fitted, toolDefinitions, options);
-    const { answer, limits } = await service.modelLimits.keep(`${routed.baseUrl} ${model}`, assembly, call);
+        ? requestAnthropic(routed, fitted, { ...options, toolDefinitions: fitted.tools })
+        : requestOpenAICompatibleWithToolRetries(routed, fitted, fitted.tools, options);
+    const request = { ...assembly, tools };
+    const { answer, limits } = await service.modelLimits.keep(`${routed.baseUrl} ${model}`, request, call);
+    const missedTools = limits.has("noTools") && tools.length > 0;
     const missedImages =
       limits.has("noImages") && hasImages((context?.items ?? assembly.items).slice(context?.currentTurnIndex));
-    return { ...liveCompletion(answer, providerLabel, model), ...(missedImages && { missedImages }) };
+    return {
+      ...liveCompletion(answer, providerLabel, model),
+      ...(missedImages && { missedImages }),
+      ...(missedTools && { missedTools }),
+    };
   } catch (error) {
     const tooLong = tooLongRequest(error);
     return {

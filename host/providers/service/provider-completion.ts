@@ -19,6 +19,8 @@ export interface ProviderCompletion {
   hasUnknownCall?: boolean;
   /** The model takes no images, so those that the running turn brought were left out. */
   missedImages?: boolean;
+  /** The model takes no tools, so it could only talk. */
+  missedTools?: boolean;
   /** Encrypted reasoning, for the next request to the same model. */
   reasoning?: { model: string; encryptedItems: string[] };
   /** Why there is no answer; `content` says it in words. */

@@ -196,6 +196,39 @@ test("a structured answer may be repaired once", async () => {
   expect(gateway.asked).toHaveLength(7);
 });
 
+const refusal = (message: string) => ({ status: 400, body: JSON.stringify({ error: { message } }) });
+
+test.each<[string, string, () => Promise<unknown>]>([
+  [
+    "tool_choice",
+    "deepseek-reasoner does not support this tool_choice",
+    () => complete({ toolDefinitions: [{ name: "read_file", description: "", input_schema: {} }] }),
+  ],
+  ["reasoning_effort", 'property "reasoning_effort" is unsupported', () => complete({ reasoningEffort: "high" })],
+  [
+    "reasoning",
+    "Unsupported parameter: 'reasoning.effort' is not supported with this model.",
+    () => complete({ openaiWire: "responses" }),
+  ],
+  [
+    "max_tokens",
+    "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.",
+    () => service.completeStructuredPrompt("Give a list", "", { validate: (value) => value }),
+  ],
+])("a server that doesn't know %s is asked without it, from then on at once", async (member, words, ask) => {
+  gateway.scriptReplies(refusal(words), { text: "[1]" }, { text: "[2]" });
+  await ask();
+  await ask();
+  expect(gateway.asked.map(({ body }) => member in (body as object))).toEqual([true, false, false]);
+});
+
+test("a refusal that means something else is not answered with another request", async () => {
+  gateway.scriptReplies(refusal("Invalid schema for function 'read_file': 'oneOf' is not permitted."));
+  const toolDefinitions = [{ name: "read_file", description: "", input_schema: {} }];
+  expect(await complete({ toolDefinitions })).toMatchObject({ failure: { code: "refused" } });
+  expect(gateway.asked).toHaveLength(1);
+});
+
 test("a structured request refuses a route that it cannot use", async () => {
   const validate = (value: unknown) => value;
   const ask = (frozenRoute?: FrozenProviderRoute) =>

@@ -3,6 +3,7 @@ import { estimateTokenCount } from "../../context/history/token-estimates.ts";
 import { StructuredProviderError } from "../provider-errors.ts";
 import { structuredHeaders } from "../settings/provider-headers.ts";
 import { shouldRetryStructuredError } from "../transient-failure.ts";
+import { sendAccepted } from "../transport/http/accepted-request.ts";
 import { inspectProviderFetch } from "../transport/http/fetch-inspection.ts";
 import { failureMessage, requestFailure } from "../transport/http/http-failure.ts";
 import {
@@ -66,15 +67,16 @@ export async function requestStructuredProvider(
   ];
   const protocolHint = frozenRoute?.requestProtocol;
   const shape = structuredRequestShape(provider, { type: "message", role: "user", content }, maxTokens, protocolHint);
-  const body = JSON.stringify(shape.body);
-  if (estimateTokenCount(body) > maxInputTokens) {
+  if (estimateTokenCount(JSON.stringify(shape.body)) > maxInputTokens) {
     throw new StructuredProviderError(
       "request_too_large",
       "Structured provider request exceeded the input token limit.",
     );
   }
-  const request = { method: "POST", headers: structuredHeaders(provider, protocolHint), body };
-  const raw = await exchange(provider, shape, request, options);
+  const headers = structuredHeaders(provider, protocolHint);
+  const raw = await sendAccepted(shape.address, shape.body, (accepted) =>
+    exchange(provider, shape, { method: "POST", headers, body: JSON.stringify(accepted) }, options),
+  );
   const answer = isEventStream(raw.text)
     ? await readStreamedEnvelope(shape.protocol, raw.text)
     : parseProviderEnvelope(raw.text);

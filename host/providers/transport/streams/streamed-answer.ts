@@ -5,6 +5,7 @@ import { MAX_TEXT_LENGTH } from "../../../../shared/session/progress/task-timeli
 import { answerFailed, ModelCallError } from "../../provider-errors.ts";
 import { applyBearerHeader } from "../../settings/provider-headers.ts";
 import type { WireProtocol } from "../../wire/formats/format-request.ts";
+import { sendAccepted } from "../http/accepted-request.ts";
 import { inspectProviderFetch } from "../http/fetch-inspection.ts";
 import { requestFailure } from "../http/http-failure.ts";
 import type { TokenUsage } from "../token-usage.ts";
@@ -80,16 +81,16 @@ export async function requestStream(
   extraHeaders: Record<string, string> = {},
 ): Promise<Response> {
   const headers = { "content-type": "application/json", accept: "text/event-stream", ...extraHeaders };
-  const response = await inspectProviderFetch(protocol, address, {
-    method: "POST",
-    headers: applyBearerHeader(headers, provider),
-    body: JSON.stringify(body),
-    signal,
-  });
-  if (!response.ok) {
+  return sendAccepted(address, body, async (accepted) => {
+    const response = await inspectProviderFetch(protocol, address, {
+      method: "POST",
+      headers: applyBearerHeader(headers, provider),
+      body: JSON.stringify(accepted),
+      signal,
+    });
+    if (response.ok) return response;
     throw requestFailure("Provider request failed", response, await response.text(), provider.apiKey);
-  }
-  return response;
+  });
 }
 
 export async function announceAnswer(
