@@ -34,6 +34,11 @@ export class PersistScheduler {
     this.#timer = setTimeout(() => this.#writeState(), Math.max(this.#delayMs, this.#retryAt - performance.now()));
   }
 
+  /** There is a change that can wait for the next write, or for the last. */
+  note(): void {
+    this.#dirty = true;
+  }
+
   /** Writes now what has changed; unless forced, it leaves a disk that just failed alone. */
   flush(force = false): void {
     if (force) {

@@ -26,9 +26,11 @@ export function velmoraProviderForSite(host: CorvantaBackendHost, siteId: Velmor
 export function openMediaExecution(host: CorvantaBackendHost): void {
   host.velmoraMediaReceiptStore = new VelmoraMediaReceiptStore({
     state: host.velmoraMediaReceipts,
-    persist(state) {
+    persist(state, mayWait) {
       host.velmoraMediaReceipts = state;
-      if (!host.disposed) host.schedulePersist();
+      if (host.disposed) return;
+      if (mayWait) host.persistWithNext();
+      else host.schedulePersist();
     },
     released({ sessionId, kind, logicalTaskId, ownerFingerprint }) {
       // A studio shows a thread only if it knows whose results are in it.

@@ -22,8 +22,11 @@ import {
 export interface ReceiptStoreOptions {
   state?: VelmoraMediaReceiptState;
   blocked?: boolean;
-  /** Takes over the next state before it becomes visible. It shares the unchanged receipts with the state before. */
-  persist?(state: VelmoraMediaReceiptState): unknown;
+  /**
+   * Takes over the next state before it becomes visible. It shares the unchanged receipts with the state before. One that
+   * only counts another look at a cost may wait for the next save.
+   */
+  persist?(state: VelmoraMediaReceiptState, mayWait: boolean): unknown;
   now?(): number;
   /** Is told of a receipt that makes room for another, before that one is handed to `persist`. */
   released?(receipt: VelmoraMediaReceipt): void;
@@ -85,7 +88,7 @@ export class VelmoraMediaReceiptStore {
         billingAttempts: 0,
         nextBillingAt: input.createdAt,
       },
-      released,
+      { released },
     );
     return { created: true, receipt };
   }
@@ -100,7 +103,8 @@ export class VelmoraMediaReceiptStore {
     const receipt = this.get(owner, id);
     if (!receipt) throw new Error("Velmora receipt unavailable");
     if (receipt.version !== expectedVersion) throw new Error("Velmora receipt version conflict");
-    return this.#write(patchedReceipt(receipt, patch, { now: this.#now(), attempts: Number(attempt) }));
+    const changed = patchedReceipt(receipt, patch, { now: this.#now(), attempts: Number(attempt) });
+    return this.#write(changed, { mayWait: attempt });
   }
 
   patch(owner: string, id: string, expectedVersion: number, patch: ReceiptPatch): VelmoraMediaReceipt {
@@ -124,7 +128,7 @@ export class VelmoraMediaReceiptStore {
     return this.update(owner, id, version, { nextBillingAt: nextAt }, true);
   }
 
-  /** Counts the attempt before the lookup is made, so that a crash can't repeat it for ever. Null if it isn't due. */
+  /** Counts the attempt before the lookup is made. Null if it isn't due. */
   claimBilling(owner: string, id: string, version: number, now: number, nextAt: number): VelmoraMediaReceipt | null {
     if (!Number.isInteger(nextAt) || nextAt <= now) throw new Error("Invalid billing retry time");
     const receipt = this.get(owner, id);
@@ -153,7 +157,10 @@ export class VelmoraMediaReceiptStore {
     return !this.#poisoned && isBillingDue(receipt, now) && !this.#claims.has(receiptIdentity(receipt)!);
   }
 
-  #write(receipt: VelmoraMediaReceipt, released?: VelmoraMediaReceipt): VelmoraMediaReceipt {
+  #write(
+    receipt: VelmoraMediaReceipt,
+    { released, mayWait = false }: { released?: VelmoraMediaReceipt; mayWait?: boolean },
+  ): VelmoraMediaReceipt {
     if (this.#poisoned) throw new Error("Receipt persistence outcome uncertain; reload durable state");
     if (!this.#persist) throw new Error("Synchronous receipt persistence required");
     if (this.#writing) throw new Error("Receipt persistence already in progress");
@@ -164,7 +171,7 @@ export class VelmoraMediaReceiptStore {
     }
     this.#writing = true;
     try {
-      const outcome = this.#persist({ schemaVersion: 1, receipts: [...receipts.values()] });
+      const outcome = this.#persist({ schemaVersion: 1, receipts: [...receipts.values()] }, mayWait);
       if (outcome instanceof Promise) throw new Error("Receipt persistence must be synchronous");
     } catch (error) {
       this.#poisoned = true;

@@ -32,6 +32,11 @@ export function schedulePersist(host: CorvantaBackendHost): void {
   host.persistenceScheduler.request();
 }
 
+/** For a change that isn't worth a save of its own: the next one takes it along, or else the last one. */
+export function persistWithNext(host: CorvantaBackendHost): void {
+  host.persistenceScheduler.note();
+}
+
 /** Holds the host until the workbench is on disk, so it is only for rare changes. A failure is thrown and tried again later. */
 export function persist(host: CorvantaBackendHost): void {
   const due = [...host.dueAfterSave];
