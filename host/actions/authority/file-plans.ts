@@ -1,6 +1,6 @@
 // Whether file operations may run under the approval, ticket or rules of this moment.
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { isSamePlain } from "../../../shared/same-plain.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { buildToolCallHandlingPlan } from "../../agent/plans/handling-plan.ts";
@@ -83,7 +83,7 @@ function differsFromApprovedCalls(
   const approved = buildToolCallHandlingPlan(approvedToolCalls(ticket), workspacePath);
   if (!approved) return true;
   const suggestion = approved.type === "run_command" ? approved.suggestion : unboundSuggestion;
-  return canonicalJson(plannedFileActions(approved, suggestion)) !== canonicalJson(plans);
+  return !isSamePlain(plannedFileActions(approved, suggestion), plans);
 }
 
 /** The files of a generated project, which one approval of the project covers together. */

@@ -16,8 +16,13 @@ export interface WriteApproval {
   approvalRequest: ApprovalRequest;
 }
 
+const batchArgs = ["filesystem-action-batch"];
+
 type Turn = Required<Pick<ApprovalRequest, "sessionId" | "turnMessageId">>;
 type TextFile = Pick<GeneratedFile, "destinationDirectory" | "filename" | "content" | "editedFrom">;
+
+/** A longer text isn't repeated in the records that speak of its write: they are kept, compared and sent many times. */
+export const longestCarried = 200_000;
 
 const pathOf = ({ destinationDirectory, filename }: TextFile) => join(destinationDirectory, filename);
 
@@ -28,7 +33,9 @@ export function buildGeneratedContentWriteApproval(
 ): WriteApproval {
   const contentKind = file.contentKind || "text";
   const content = generatedFileText({ ...file, contentKind });
-  const suggestion = writeSuggestion({ ...file, content }, contentKind === "html" ? "Write HTML file" : "Write file");
+  const label = contentKind === "html" ? "Write HTML file" : "Write file";
+  const suggestion =
+    content.length > longestCarried ? intentSuggestion(file, label) : writeSuggestion({ ...file, content }, label);
   return writeApproval({ sessionId, turnMessageId }, suggestion, {
     detail: `Approval required before writing the generated ${contentKind} into ${pathOf(file)}.`,
     editableText: content,
@@ -51,7 +58,7 @@ export function buildGeneratedContentBatchWriteApproval(
     label: `Write ${files.length} files`,
     command: `Write ${files.length} generated files into ${target}`,
     executable: HOST_NATIVE_EXECUTABLE,
-    args: ["filesystem-action-batch"],
+    args: [...batchArgs],
     reason: `Write ${files.length} generated files and verify them on disk.`,
     permissionLevel: "approval_required",
   };
@@ -74,6 +81,12 @@ export function buildWebSummaryWriteApproval(
     directSuggestion: suggestion,
   });
 }
+
+/** Like that of a batch: the content travels in the session's pending intent. */
+const intentSuggestion = (file: TextFile, label: string): CommandSuggestion => ({
+  ...writeSuggestion({ ...file, content: "" }, label),
+  args: [...batchArgs],
+});
 
 function writeSuggestion(file: TextFile, label: string): CommandSuggestion {
   return buildFilesystemActionSuggestion(

@@ -2,19 +2,20 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { isSamePlain } from "../../../shared/same-plain.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvalCommandSuggestion } from "./commands/command-approval.ts";
 import { isSameCommand, pendingNativeFilesystemPlan } from "./commands/command-kinds.ts";
 
-export const capturePendingIntent = (intent: PendingIntent): PendingIntent => structuredClone(intent);
+export const capturePendingIntent = (intent: PendingIntent): PendingIntent => copyPlainData(intent);
 
 export function matchesExecutedPendingIntent(
   current: PendingIntent | null | undefined,
   executed: PendingIntent | null | undefined,
 ): boolean {
-  return !!current && current.id === executed?.id && canonicalJson(current) === canonicalJson(executed);
+  return !!current && current.id === executed?.id && isSamePlain(current, executed);
 }
 
 /** A copy of the session's intent when this suggestion carries it out. */

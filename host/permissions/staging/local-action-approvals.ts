@@ -13,6 +13,7 @@ import { rewritePptCorvantaHtmlDeliveryPlan } from "../../agent/plans/ppt-delive
 import {
   buildGeneratedContentBatchWriteApproval,
   buildGeneratedContentWriteApproval,
+  longestCarried,
 } from "../../agent/plans/write-approvals.ts";
 import {
   completedEquivalentBatchWriteRecord,
@@ -84,10 +85,16 @@ async function stageWrite(
   const response = await ask(
     host,
     reply,
-    { ...request, ...copy, providerContinuation: continuation },
+    { ...withoutLongText(request), ...copy, providerContinuation: continuation },
     { pendingIntent },
   );
   return { type: "approval", response };
+}
+
+/** The card shows the calls. A long text would lie in every record of the approval besides, and go to the page with it. */
+function withoutLongText(request: ApprovalRequest): ApprovalRequest {
+  const { editableText = "", editLabel: _, ...others } = request;
+  return editableText.length > longestCarried ? { ...others } : request;
 }
 
 /** Before a write runs it is compared with the calls that asked for it, so these move with the deck. */

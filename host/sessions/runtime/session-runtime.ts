@@ -9,6 +9,7 @@ import type { PromptPauseReason, RuntimeSnapshot } from "../../../shared/session
 import type { InferenceState } from "../../../shared/session/queue/inference-states.ts";
 import type { ProjectSummary, WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { nowIso } from "../../core/clock.ts";
+import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import {
   approvalSummary,
   isInferenceState,
@@ -57,7 +58,7 @@ export class SessionExecutionRuntime {
 
   constructor(sessionId: string, owner: RuntimeOwner) {
     const updatedAt = nowIso();
-    this.#owner = structuredClone(owner);
+    this.#owner = copyPlainData(owner);
     this.#state = {
       sessionId,
       operationId: null,
@@ -117,11 +118,11 @@ export class SessionExecutionRuntime {
   }
 
   get project(): ProjectSummary | null {
-    return structuredClone(this.#owner.project);
+    return copyPlainData(this.#owner.project);
   }
 
   setOwnerContext(owner: RuntimeOwner): void {
-    this.#owner = structuredClone(owner);
+    this.#owner = copyPlainData(owner);
   }
 
   getState(): InferenceState {
@@ -141,7 +142,7 @@ export class SessionExecutionRuntime {
   }
 
   getRuntimeSummary(): RuntimeSummary {
-    return structuredClone(this.#state.runtimeSummary);
+    return copyPlainData(this.#state.runtimeSummary);
   }
 
   setRuntimeSummary(summary: RuntimeSummary): void {
@@ -173,7 +174,7 @@ export class SessionExecutionRuntime {
   }
 
   getRuntimeSteps(): TaskRuntimeStep[] {
-    return structuredClone(this.#state.runtimeSteps);
+    return copyPlainData(this.#state.runtimeSteps);
   }
 
   setRuntimeSteps(runtimeSteps: readonly TaskRuntimeStep[]): void {
@@ -181,7 +182,7 @@ export class SessionExecutionRuntime {
   }
 
   getWorkspaceContext(): WorkspaceContext | null {
-    return structuredClone(this.#state.workspaceContext);
+    return copyPlainData(this.#state.workspaceContext);
   }
 
   setWorkspaceContext(workspaceContext: WorkspaceContext | null): void {
@@ -189,7 +190,7 @@ export class SessionExecutionRuntime {
   }
 
   getExecutionOutline(): ExecutionOutline | null {
-    return structuredClone(this.#state.executionOutline);
+    return copyPlainData(this.#state.executionOutline);
   }
 
   setExecutionOutline(executionOutline: ExecutionOutline | null): void {
@@ -248,7 +249,7 @@ export class SessionExecutionRuntime {
   }
 
   snapshot(): RuntimeSnapshot {
-    return structuredClone(this.peek());
+    return copyPlainData(this.peek());
   }
 
   /** The snapshot without a copy, for a save: its records are the runtime's own, which it replaces and never changes. */
@@ -260,7 +261,7 @@ export class SessionExecutionRuntime {
   restore(snapshot: RuntimeSnapshot): void {
     const { sessionId } = this.#state;
     if (snapshot.sessionId !== sessionId) throw new Error("Runtime snapshot session does not match its owner.");
-    const { workspacePath: _, pendingApproval, ...stored } = structuredClone(snapshot);
+    const { workspacePath: _, pendingApproval, ...stored } = copyPlainData(snapshot);
     const { nextStep, blockingReason, updatedAt } = stored.runtimeSummary;
     const wasInFlight = inFlightStates.includes(stored.state);
     this.#beforeApproval = null;
@@ -287,7 +288,7 @@ export class SessionExecutionRuntime {
 
   #change(change: Partial<Omit<RuntimeSnapshot, "workspacePath">>): void {
     const updatedAt = nowIso();
-    const state = { ...this.#state, ...structuredClone(change), updatedAt };
+    const state = { ...this.#state, ...copyPlainData(change), updatedAt };
     this.#state = { ...state, runtimeSummary: { ...state.runtimeSummary, updatedAt } };
   }
 }

@@ -5,6 +5,7 @@ import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { isNonBlank, isText } from "../../../../shared/rules.ts";
+import { isSamePlain } from "../../../../shared/same-plain.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { words } from "../../../../shared/text/words.ts";
 import { isDependencyInstall } from "../../../actions/dependencies/install-suggestions.ts";
@@ -13,7 +14,7 @@ import { temporaryPythonScriptPathFromSuggestion } from "../../../actions/local/
 import { buildSideEffectPlanFromPendingIntent } from "../../../agent/plans/pending-intent.ts";
 import { resolveRunCommandOperation } from "../../../agent/policy/run-command-operation.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { commandPermissionFingerprint } from "../../commands/command-fingerprint.ts";
+import { commandIdentity } from "../../commands/command-fingerprint.ts";
 import { openApproval } from "../permission-owner.ts";
 
 const hostActions = new Set(
@@ -68,7 +69,7 @@ export function isSameCommand(
 ): boolean {
   return (
     candidate?.id === suggestion.id &&
-    commandPermissionFingerprint(candidate, workspacePath) === commandPermissionFingerprint(suggestion, workspacePath)
+    isSamePlain(commandIdentity(candidate, workspacePath), commandIdentity(suggestion, workspacePath))
   );
 }
 
