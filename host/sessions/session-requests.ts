@@ -2,6 +2,7 @@ import { type PageBootstrapData, queueMembers, sessionMembers } from "../../brid
 import type { SessionQueueSnapshot } from "../../shared/session/queue/submission.ts";
 import { EnqueuePromptRequest, FirstPromptRequest } from "../../shared/session/session-requests.ts";
 import type { RequestDoor } from "../core/request-door.ts";
+import { ifSavable } from "../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { acceptanceForPage, queueForPage } from "./queue/shorter-queues.ts";
 
@@ -24,26 +25,26 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
     const session = host.sessions.get(sessionId);
     return session && host.attachRuntime(session);
   };
-  const onceSaved = <Result>(result: Result) => host.saved().then(() => result);
   // What the page sends is parsed: the host's own callers may give a prompt more than a page may.
   door.answer(sessionMembers, {
     getBootstrapData: (viewingSessionId, isRefresh) => buildBootstrapData(host, viewingSessionId, isRefresh),
     getSession: read,
     readSessions: (sessionIds) => sessionIds.flatMap((sessionId) => read(sessionId) ?? []),
     createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
-    renameSession: (change) => onceSaved(host.renameSession(change)),
-    deleteSession: (target) => onceSaved(host.deleteSession(target)),
+    renameSession: ifSavable(host, host.renameSession),
+    deleteSession: ifSavable(host, host.deleteSession),
     enqueuePrompt: async (prompt) => acceptanceForPage(await host.enqueuePrompt(EnqueuePromptRequest.parse(prompt))),
     createSessionAndEnqueuePrompt: (prompt) => host.createSessionAndEnqueuePrompt(FirstPromptRequest.parse(prompt)),
-    restoreCheckpoint: (target) => host.restoreCheckpoint(target),
+    restoreCheckpoint: ifSavable(host, host.restoreCheckpoint),
   });
-  const queueOnceSaved = (queue: SessionQueueSnapshot) => onceSaved(queueForPage(queue, null));
+  const changing = <Change>(change: (request: Change) => SessionQueueSnapshot) =>
+    ifSavable(host, (request: Change) => queueForPage(change(request), null));
   door.answer(queueMembers, {
-    reorderQueuedSubmissions: (change) => queueOnceSaved(host.reorderQueuedSubmissions(change)),
-    editQueuedSubmission: (change) => queueOnceSaved(host.editQueuedSubmission(change)),
-    cancelQueuedSubmission: (change) => queueOnceSaved(host.cancelQueuedSubmission(change)),
-    restoreQueuedSubmission: (change) => queueOnceSaved(host.restoreQueuedSubmission(change)),
-    steerQueuedSubmission: (change) => queueOnceSaved(host.steerQueuedSubmission(change)),
-    unsteerQueuedSubmission: (change) => queueOnceSaved(host.unsteerQueuedSubmission(change)),
+    reorderQueuedSubmissions: changing(host.reorderQueuedSubmissions),
+    editQueuedSubmission: changing(host.editQueuedSubmission),
+    cancelQueuedSubmission: changing(host.cancelQueuedSubmission),
+    restoreQueuedSubmission: changing(host.restoreQueuedSubmission),
+    steerQueuedSubmission: changing(host.steerQueuedSubmission),
+    unsteerQueuedSubmission: changing(host.unsteerQueuedSubmission),
   });
 }

@@ -1,6 +1,7 @@
 import { skillMembers } from "../../bridge/channels/skills.ts";
 import type { SkillInstallPreview } from "../../shared/skills/skill-install.ts";
 import type { SkillRegistry } from "../../shared/skills/skill-registry.ts";
+import { ifSavable } from "../core/storage/when-saved.ts";
 import type { Subject } from "../subject.ts";
 import { ExpiringMap } from "./management/expiring-map.ts";
 import { createSkillManagement } from "./management/host-service.ts";
@@ -61,6 +62,16 @@ export const skills: Subject<SkillState, typeof operations> = {
   restore(host, { document }) {
     host.skillRegistry = normalizeSkillRegistry(document.skillRegistry);
   },
-  answer: (door, host) => door.answer(skillMembers, host),
+  answer: (door, host) =>
+    door.answer(skillMembers, {
+      getSkillRegistry: host.getSkillRegistry,
+      updateSkillRegistry: ifSavable(host, host.updateSkillRegistry),
+      runSkillExecution: host.runSkillExecution,
+      getMcpRegistry: host.getMcpRegistry,
+      updateMcpRegistry: ifSavable(host, host.updateMcpRegistry),
+      testMcpServer: host.testMcpServer,
+      invokeMcpServer: host.invokeMcpServer,
+      updatePluginRegistry: ifSavable(host, host.updatePluginRegistry),
+    }),
   start: { others: (host) => void host.skillManagement.recover(host.skillLibraryRoot) },
 };

@@ -1,6 +1,7 @@
 import { accountMembers } from "../../bridge/channels/account.ts";
 import { settingsMembers } from "../../bridge/channels/settings.ts";
 import type { RequestDoor } from "../core/request-door.ts";
+import { ifSavable } from "../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { safeAccountIpcError } from "./access/ipc-error.ts";
 
@@ -14,8 +15,8 @@ export function answerAccountRequests(door: RequestDoor, host: CorvantaBackendHo
     getAccountBootstrap: () => host.getAccountBootstrap(),
     setAccountModelSelection: (selection) => host.setAccountModelSelection(selection),
     getAccountUsage: () => host.getAccountUsage(),
-    setSessionModelPreference: (change) => host.setSessionModelPreference(change),
-    setDefaultModelPreference: (change) => host.setDefaultModelPreference(change),
+    setSessionModelPreference: ifSavable(host, host.setSessionModelPreference),
+    setDefaultModelPreference: ifSavable(host, host.setDefaultModelPreference),
   });
   door.answer(settingsMembers, {
     updateProviderSettings: (settings) => host.updateProviderSettings(settings),

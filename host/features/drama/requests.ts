@@ -1,60 +1,43 @@
 import { dramaAssetMembers, dramaCanvasMembers, dramaProjectMembers } from "../../../bridge/channels/drama.ts";
-import type { PromptCorvantaAsset } from "../../../shared/drama/asset-records.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
+import { ifSavable, whenSaved } from "../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { editedWhenSaved } from "./edited-when-saved.ts";
 import { shownProjects } from "./projects/shown-projects.ts";
-import { whenSaved } from "./when-saved.ts";
 
 export function answerDramaRequests(door: RequestDoor, host: CorvantaBackendHost): void {
-  const saved = <Args extends unknown[], Result>(operation: (...args: Args) => Result | Promise<Result>) =>
-    whenSaved(host, operation);
-  const newAsset = () => {
-    const known = new Set(host.promptCorvantaAssets.map(({ id }) => id));
-    return ({ id: made }: PromptCorvantaAsset) => {
-      if (known.has(made)) return;
-      host.promptCorvantaAssets = host.promptCorvantaAssets.filter(({ id }) => id !== made);
-      host.schedulePersist();
-    };
-  };
+  const edited = <Args extends unknown[], Result>(edit: (...args: Args) => Result) => editedWhenSaved(host, edit);
   door.answer(dramaProjectMembers, {
     listPromptCorvantaDramaProjects: () => shownProjects(host.listPromptCorvantaDramaProjects()),
     getPromptCorvantaDramaVersion: host.getPromptCorvantaDramaVersion,
-    createPromptCorvantaDramaProject: whenSaved(
-      host,
-      host.createPromptCorvantaDramaProject,
-      () =>
-        ({ id: projectId }) =>
-          host.deletePromptCorvantaDramaProject({ projectId, confirmed: true }),
-    ),
-    savePromptCorvantaDramaProject: saved(host.savePromptCorvantaDramaProject),
-    deletePromptCorvantaDramaProject: saved(host.deletePromptCorvantaDramaProject),
-    deletePromptCorvantaDramaEpisode: saved(host.deletePromptCorvantaDramaEpisode),
-    savePromptCorvantaDramaStructure: saved(host.savePromptCorvantaDramaStructure),
-    savePromptCorvantaDramaSettlement: whenSaved(host, host.savePromptCorvantaDramaSettlement, () => ({ template }) => {
-      const { templates } = host.promptCorvantaDramaProjects;
-      if (template) templates.splice(templates.indexOf(template), 1);
-    }),
+    createPromptCorvantaDramaProject: edited(host.createPromptCorvantaDramaProject),
+    savePromptCorvantaDramaProject: edited(host.savePromptCorvantaDramaProject),
+    // Both stop the work that is under way for it.
+    deletePromptCorvantaDramaProject: ifSavable(host, host.deletePromptCorvantaDramaProject),
+    deletePromptCorvantaDramaEpisode: ifSavable(host, host.deletePromptCorvantaDramaEpisode),
+    savePromptCorvantaDramaStructure: edited(host.savePromptCorvantaDramaStructure),
+    savePromptCorvantaDramaSettlement: edited(host.savePromptCorvantaDramaSettlement),
   });
   door.answer(dramaAssetMembers, {
     listPromptCorvantaDramaAssets: host.listPromptCorvantaDramaAssets,
     listPromptCorvantaDramaProjectAssets: host.listPromptCorvantaDramaProjectAssets,
     ensurePromptCorvantaDramaDefaultAssets: host.ensurePromptCorvantaDramaDefaultAssets,
     pickPromptCorvantaDramaAssets: host.pickPromptCorvantaDramaAssets,
-    createPromptCorvantaDramaAsset: whenSaved(host, host.createPromptCorvantaAsset, newAsset),
-    revisePromptCorvantaDramaAsset: whenSaved(host, host.revisePromptCorvantaDramaAsset, newAsset),
-    deletePromptCorvantaDramaAsset: saved(host.deletePromptCorvantaDramaAsset),
+    createPromptCorvantaDramaAsset: edited(host.createPromptCorvantaAsset),
+    revisePromptCorvantaDramaAsset: edited(host.revisePromptCorvantaDramaAsset),
+    deletePromptCorvantaDramaAsset: edited(host.deletePromptCorvantaDramaAsset),
     getPromptCorvantaDramaAssetUsage: host.getPromptCorvantaDramaAssetUsage,
-    attachPromptCorvantaDramaAsset: saved(host.attachPromptCorvantaDramaAsset),
-    detachPromptCorvantaDramaAsset: saved(host.detachPromptCorvantaDramaAsset),
-    savePromptCorvantaDramaEpisodeAssetNote: saved(host.savePromptCorvantaDramaEpisodeAssetNote),
+    attachPromptCorvantaDramaAsset: edited(host.attachPromptCorvantaDramaAsset),
+    detachPromptCorvantaDramaAsset: edited(host.detachPromptCorvantaDramaAsset),
+    savePromptCorvantaDramaEpisodeAssetNote: edited(host.savePromptCorvantaDramaEpisodeAssetNote),
     previewPromptCorvantaDramaAssetChange: host.previewPromptCorvantaDramaAssetChange,
-    applyPromptCorvantaDramaAssetChange: saved(host.applyPromptCorvantaDramaAssetChange),
+    applyPromptCorvantaDramaAssetChange: edited(host.applyPromptCorvantaDramaAssetChange),
   });
   door.answer(dramaCanvasMembers, {
-    savePromptCorvantaDramaCanvas: saved(host.savePromptCorvantaDramaCanvas),
-    generatePromptCorvantaDramaCanvasNode: saved(host.generatePromptCorvantaDramaCanvasNode),
-    cancelPromptCorvantaDramaCanvasNode: saved(host.cancelPromptCorvantaDramaCanvasNode),
-    importPromptCorvantaDramaCanvasAsset: saved(host.importPromptCorvantaDramaCanvasAsset),
-    importPromptCorvantaDramaGeneratedAsset: saved(host.importPromptCorvantaDramaGeneratedAsset),
+    savePromptCorvantaDramaCanvas: edited(host.savePromptCorvantaDramaCanvas),
+    generatePromptCorvantaDramaCanvasNode: ifSavable(host, host.generatePromptCorvantaDramaCanvasNode),
+    cancelPromptCorvantaDramaCanvasNode: whenSaved(host, host.cancelPromptCorvantaDramaCanvasNode),
+    importPromptCorvantaDramaCanvasAsset: ifSavable(host, host.importPromptCorvantaDramaCanvasAsset),
+    importPromptCorvantaDramaGeneratedAsset: edited(host.importPromptCorvantaDramaGeneratedAsset),
   });
 }

@@ -1,12 +1,13 @@
 import { fieldSalesMembers } from "../../../bridge/channels/field-sales.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
+import { ifSavable } from "../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 export function answerFieldSalesRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(fieldSalesMembers, {
     fsGetData: () => host.getFieldSalesData(),
     fsGetConfig: () => host.getFieldSalesConfig(),
-    fsSaveConfig: (request) => host.saveFieldSalesConfig(request),
+    fsSaveConfig: ifSavable(host, host.saveFieldSalesConfig),
     fsImportAccountsCsv: (csv, mode) => host.importFieldSalesAccountsCsv(csv, mode),
     fsUpsertSite: (site) => host.upsertFieldSalesSite(site),
     fsClearData: () => host.clearFieldSalesData(),

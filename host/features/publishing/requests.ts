@@ -2,13 +2,14 @@ import { cloudflareAccountMembers, publishingMembers } from "../../../bridge/cha
 import { disconnectedCloudflare } from "../../../shared/publishing/cloudflare.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import { progressReporter } from "../../core/request-door.ts";
+import { ifSavable } from "../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { desktopOf } from "../../host-desktop.ts";
 
 export function answerPublishingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(cloudflareAccountMembers, {
     cfGetConfig: () => host.refreshCloudflareConfig(),
-    cfSaveConfig: (request) => host.saveCloudflareConfig(request),
+    cfSaveConfig: ifSavable(host, host.saveCloudflareConfig),
     cfTestWorkersAi: () => host.testCloudflareWorkersAi(),
     cfConnectorGetState: () => host.cloudflareAction("getSnapshot"),
     cfConnectorConnect: () => host.cloudflareAction("connect"),

@@ -37,7 +37,9 @@ const firstObjective = "Inspect the selected workspace and prepare the next task
 
 export async function selectWorkspace(host: CorvantaBackendHost, workspacePath: string): Promise<WorkspaceSelection> {
   const selection = focusWorkspace(host, workspacePath);
-  await Promise.all([host.saved(), host.refreshWorkspaceContext(firstObjective)]);
+  // A folder opens also on a full disk, and the save is tried again.
+  const save = host.saved().catch(() => {});
+  await Promise.all([save, host.refreshWorkspaceContext(firstObjective)]);
   return selection;
 }
 

@@ -2,8 +2,9 @@
 import { dramaAuthoringMembers, dramaPlanningMembers } from "../../../../bridge/channels/drama.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
+import { ifSavable } from "../../../core/storage/when-saved.ts";
 import type { Subject } from "../../../subject.ts";
-import { whenSaved } from "../when-saved.ts";
+import { editedWhenSaved } from "../edited-when-saved.ts";
 import * as operations from "./operations.ts";
 
 export interface DramaAuthoringState {
@@ -21,15 +22,18 @@ export const dramaAuthoring: Subject<DramaAuthoringState, typeof operations> = {
   }),
   answer(door, host) {
     door.answer(dramaAuthoringMembers, {
-      refinePromptCorvantaDramaScript: whenSaved(host, host.refinePromptCorvantaDramaScript),
-      revisePromptCorvantaDramaShot: whenSaved(host, host.revisePromptCorvantaDramaShot),
-      expandPromptCorvantaDramaSettlement: whenSaved(host, host.expandPromptCorvantaDramaSettlement),
-      resolvePromptCorvantaDramaAuthoringProposal: whenSaved(host, host.resolvePromptCorvantaDramaAuthoringProposal),
+      refinePromptCorvantaDramaScript: ifSavable(host, host.refinePromptCorvantaDramaScript),
+      revisePromptCorvantaDramaShot: ifSavable(host, host.revisePromptCorvantaDramaShot),
+      expandPromptCorvantaDramaSettlement: ifSavable(host, host.expandPromptCorvantaDramaSettlement),
+      resolvePromptCorvantaDramaAuthoringProposal: editedWhenSaved(
+        host,
+        host.resolvePromptCorvantaDramaAuthoringProposal,
+      ),
     });
     door.answer(dramaPlanningMembers, {
-      planPromptCorvantaDramaEpisode: whenSaved(host, host.planPromptCorvantaDramaEpisode),
-      checkPromptCorvantaDramaContinuity: whenSaved(host, host.checkPromptCorvantaDramaContinuity),
-      applyPromptCorvantaDramaEpisodePlan: whenSaved(host, host.applyPromptCorvantaDramaEpisodePlan),
+      planPromptCorvantaDramaEpisode: ifSavable(host, host.planPromptCorvantaDramaEpisode),
+      checkPromptCorvantaDramaContinuity: ifSavable(host, host.checkPromptCorvantaDramaContinuity),
+      applyPromptCorvantaDramaEpisodePlan: editedWhenSaved(host, host.applyPromptCorvantaDramaEpisodePlan),
     });
   },
   dispose: { dramaWork: (host) => host.dramaAuthoringController.abort(new Error("AI创作已中断，请重试。")) },

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { dramaDirectorMembers } from "../../../../bridge/channels/drama.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { Subject } from "../../../subject.ts";
-import { whenSaved } from "../when-saved.ts";
+import { editedWhenSaved } from "../edited-when-saved.ts";
 import { createPromptCorvantaDramaDirectorRuntime, type DramaDirectorRuntime } from "./desk-server.ts";
 import { savePromptCorvantaDramaDirection } from "./save-direction.ts";
 import { savePromptCorvantaDramaFrame } from "./save-frame.ts";
@@ -34,8 +34,8 @@ export const dramaDirector: Subject<DramaDirectorState, typeof operations> = {
     door.answer(dramaDirectorMembers, {
       getPromptCorvantaDramaDirectorStatus: host.getPromptCorvantaDramaDirectorStatus,
       ensurePromptCorvantaDramaDirector: host.ensurePromptCorvantaDramaDirector,
-      savePromptCorvantaDramaDirection: whenSaved(host, host.savePromptCorvantaDramaDirection),
-      savePromptCorvantaDramaFrame: whenSaved(host, host.savePromptCorvantaDramaFrame),
+      savePromptCorvantaDramaDirection: editedWhenSaved(host, host.savePromptCorvantaDramaDirection),
+      savePromptCorvantaDramaFrame: editedWhenSaved(host, host.savePromptCorvantaDramaFrame),
     });
   },
   dispose: { others: (host) => void host.dramaDirectorRuntime.dispose() },

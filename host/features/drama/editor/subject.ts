@@ -3,8 +3,8 @@ import { dramaEditorMembers } from "../../../../bridge/channels/drama.ts";
 import type { DramaEditorHandoffState } from "../../../../shared/drama/delivery-records.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import type { RunningProgram } from "../../../core/programs/start-program.ts";
+import { ifSavable } from "../../../core/storage/when-saved.ts";
 import type { Subject } from "../../../subject.ts";
-import { whenSaved } from "../when-saved.ts";
 import { ensureDravelle } from "./ensure-editor.ts";
 import { handoffPromptCorvantaDramaEditor } from "./hand-off.ts";
 
@@ -31,7 +31,7 @@ export const dramaEditor: Subject<DramaEditorState, typeof operations> = {
   },
   answer(door, host) {
     door.answer(dramaEditorMembers, {
-      handoffPromptCorvantaDramaEditor: whenSaved(host, host.handoffPromptCorvantaDramaEditor),
+      handoffPromptCorvantaDramaEditor: ifSavable(host, host.handoffPromptCorvantaDramaEditor),
     });
   },
   dispose: {

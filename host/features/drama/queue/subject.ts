@@ -1,11 +1,11 @@
 // Orders the videos of shots, sees each of them to the disk and into the cut, and keeps the logs of all drama work.
 import { dramaVideoMembers } from "../../../../bridge/channels/drama.ts";
 import { copyWithSharing } from "../../../core/storage/shared-copy.ts";
+import { ifSavable, whenSaved } from "../../../core/storage/when-saved.ts";
 import type { Subject } from "../../../subject.ts";
 import * as logs from "../logs/operations.ts";
 import { watchDramaOrders } from "../shots/cancel-shot.ts";
 import * as shots from "../shots/operations.ts";
-import { whenSaved } from "../when-saved.ts";
 import {
   createDramaQueue,
   type DramaQueueState,
@@ -39,7 +39,7 @@ export const dramaVideos: Subject<DramaQueueState, typeof operations> = {
   },
   answer(door, host) {
     door.answer(dramaVideoMembers, {
-      generatePromptCorvantaDramaShots: whenSaved(host, host.generatePromptCorvantaDramaShots, () =>
+      generatePromptCorvantaDramaShots: ifSavable(host, host.generatePromptCorvantaDramaShots, () =>
         watchDramaOrders(host),
       ),
       cancelPromptCorvantaDramaShot: whenSaved(host, host.cancelPromptCorvantaDramaShot),

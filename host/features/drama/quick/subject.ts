@@ -1,11 +1,11 @@
 // Makes films: of an episode at the user's word, and of a quick draft once all its videos are there.
 import { dramaFilmMembers } from "../../../../bridge/channels/drama.ts";
 import type { DramaDeliveryRequest } from "../../../../shared/drama/requests.ts";
+import { ifSavable } from "../../../core/storage/when-saved.ts";
 import type { Subject } from "../../../subject.ts";
 import { removeInterruptedExports } from "../delivery/export-film.ts";
 import { preparePromptCorvantaDramaDelivery } from "../delivery/prepare-delivery.ts";
 import { watchDramaOrders } from "../shots/cancel-shot.ts";
-import { whenSaved } from "../when-saved.ts";
 import * as quick from "./operations.ts";
 
 export interface DramaFilmState {
@@ -22,11 +22,11 @@ export const dramaFilms: Subject<DramaFilmState, typeof operations> = {
   createState: () => ({ dramaFilmController: new AbortController(), dramaQuickStarts: new Map() }),
   answer(door, host) {
     door.answer(dramaFilmMembers, {
-      startPromptCorvantaDramaQuickProduction: whenSaved(host, host.startPromptCorvantaDramaQuickProduction, () =>
+      startPromptCorvantaDramaQuickProduction: ifSavable(host, host.startPromptCorvantaDramaQuickProduction, () =>
         watchDramaOrders(host),
       ),
-      retryPromptCorvantaDramaQuickDelivery: whenSaved(host, host.retryPromptCorvantaDramaQuickDelivery),
-      preparePromptCorvantaDramaDelivery: whenSaved(host, (request: DramaDeliveryRequest) =>
+      retryPromptCorvantaDramaQuickDelivery: ifSavable(host, host.retryPromptCorvantaDramaQuickDelivery),
+      preparePromptCorvantaDramaDelivery: ifSavable(host, (request: DramaDeliveryRequest) =>
         host.preparePromptCorvantaDramaDelivery(request),
       ),
     });

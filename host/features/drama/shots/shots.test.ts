@@ -4,9 +4,9 @@ import { bytes, json, refusal } from "../../../../dev/gateway/answer.ts";
 import type { StandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { whenSaved } from "../../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
-import { whenSaved } from "../when-saved.ts";
 import { watchDramaOrders } from "./cancel-shot.ts";
 
 const film = Buffer.from("\0\0\0\x18ftypisom and the rest of a film", "latin1");

@@ -105,11 +105,12 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
   }
 
   /** Only this needs room on the disk, so it is done for all files before the first one is replaced. */
-  function prepareAll(data: FieldSalesData): void {
+  function prepareAll(data: Partial<FieldSalesData>): void {
+    const given = lists.filter((list) => data[list]);
     try {
-      for (const list of lists) folder.prepare(files[list], data[list]);
+      for (const list of given) folder.prepare(files[list], data[list]);
     } catch (error) {
-      for (const list of lists) folder.discardPrepared(files[list]);
+      for (const list of given) folder.discardPrepared(files[list]);
       throw error;
     }
   }
@@ -169,11 +170,10 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
       const plans = read("visitPlans");
       const kept = plans.filter(({ id }) => id !== planId);
       if (kept.length === plans.length) return false;
-      write("visitPlans", kept);
-      write(
-        "visitStops",
-        read("visitStops").filter(({ visitPlanId }) => visitPlanId !== planId),
-      );
+      const keptStops = read("visitStops").filter(({ visitPlanId }) => visitPlanId !== planId);
+      // Smaller than what they replace, but a full disk may take the one and refuse the other.
+      prepareAll({ visitPlans: kept, visitStops: keptStops });
+      for (const list of ["visitPlans", "visitStops"] as const) putInPlace(list);
       return true;
     },
     deleteVisitStop(stopId: string): void {
