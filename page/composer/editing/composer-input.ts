@@ -17,6 +17,7 @@ import {
   insertComposerTextAtCaret,
   keepCaretWhileAway,
   keepLastLineOpen,
+  keepTextInBlocks,
   renderComposerSkillChip,
   setComposerText,
   syncComposerEmptyState,
@@ -27,11 +28,18 @@ export function listenToComposerInput(): void {
   composer.addEventListener("beforeinput", handleBeforeInput);
   composer.addEventListener("input", (event) => handleInput((event as InputEvent).inputType));
   composer.addEventListener("keydown", handleKey);
+  let before = { text: "", start: 0, end: 0 };
   composer.addEventListener("compositionstart", () => {
+    before = { text: getComposerText(), ...getComposerCaret() };
     state.isComposerComposing = true;
   });
-  composer.addEventListener("compositionend", () => {
+  composer.addEventListener("compositionend", ({ data }) => {
     state.isComposerComposing = false;
+    // Here nothing could be prevented, so the composed lines are written anew.
+    if (data.includes("\n")) {
+      const { text, start, end } = before;
+      setComposerText(text.slice(0, start) + data + text.slice(end), start + data.length);
+    }
     handleInput();
   });
   keepCaretWhileAway();
@@ -44,6 +52,12 @@ export function typeIntoComposer(text: string): void {
 }
 
 function handleBeforeInput(event: InputEvent): void {
+  // Of dictated lines the browser makes blocks that run into the text around them.
+  if (event.inputType === "insertText" && event.data?.includes("\n")) {
+    event.preventDefault();
+    typeIntoComposer(event.data);
+    return;
+  }
   const { start, end } = getComposerCaret();
   const action = resolveComposerSkillBeforeInputAction({
     activeSkillId: state.activeComposerSkillId,
@@ -73,6 +87,7 @@ function handleInput(inputType?: string): void {
     renderComposerSkillChip();
     keepLastLineOpen();
     draftHistory.record({ text: getComposerText(), caret: getComposerCaret().end }, inputType);
+    keepTextInBlocks();
   }
   followEdit();
 }

@@ -1,6 +1,6 @@
 // Reading and writing the draft. Its text lives in the composer's element alone, behind the chip of its skill.
 
-import { BLOCK_LENGTH, textBlocks } from "../../controls/content/text-blocks.ts";
+import { isInBlocks, textBlocks } from "../../controls/content/text-blocks.ts";
 import { el } from "../../shell/elements.ts";
 import { generations } from "../../shell/guards.ts";
 import { render } from "../../shell/render.ts";
@@ -86,13 +86,16 @@ export function insertComposerTextAtCaret(text: string): void {
   const [node, offset] = findComposerDomPosition(el.composer, start);
   const caret = start + inserted.length;
   // A newline at the end of a block would begin no line.
-  const fits = inserted.length < BLOCK_LENGTH && !(inserted.endsWith("\n") && node.parentNode !== el.composer);
-  if (start === end && node instanceof Text && fits) {
-    node.insertData(offset, inserted);
-    settleText(getComposerText(), caret);
-  } else {
-    writeText(draft.slice(0, start) + inserted + draft.slice(end), caret);
-  }
+  const beginsLine = !inserted.endsWith("\n") || node.parentNode === el.composer;
+  const isInserted = start === end && node instanceof Text && beginsLine;
+  if (isInserted) node.insertData(offset, inserted);
+  if (isInserted && isInBlocks(el.composer)) settleText(getComposerText(), caret);
+  else writeText(draft.slice(0, start) + inserted + draft.slice(end), caret);
+}
+
+/** After a change by the browser: what is dictated, dropped or comes from an input method may be long, too. */
+export function keepTextInBlocks(): void {
+  if (!isInBlocks(el.composer)) writeText(getComposerText(), getComposerCaret().end);
 }
 
 function writeText(text: string, caret: number): void {

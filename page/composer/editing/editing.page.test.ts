@@ -118,6 +118,63 @@ test("a long line is edited and copied as one, also where its parts meet", async
   expect(getSelection()!.toString().split("\n")).toHaveLength(3);
 });
 
+const longLine = '{"名称":"价格 price 😀","id":12345},'.repeat(2_000);
+
+/** Every way in which the browser itself writes into a field. */
+test.each<[string, (text: string) => unknown]>([
+  ["dictated", (text) => cdp().send("Input.insertText", { text })],
+  ["from an input method", compose],
+  ["dropped", drop],
+])("a long line that is %s is split like a pasted one, and sent unchanged", async (_, insert) => {
+  const text = `${longLine}\nand ${longLine}`;
+  setComposerText("see: ");
+  await insert(text);
+  await eventually(() => expect(el.composer.querySelectorAll(".line-part").length).toBeGreaterThan(20));
+  expect(getComposerCaret().end).toBe("see: ".length + text.length);
+  await userEvent.keyboard("!{Enter}");
+  expect(enqueuePrompt).toHaveBeenCalledWith(expect.objectContaining({ prompt: `see: ${text}!` }));
+});
+
+async function compose(text: string): Promise<void> {
+  await cdp().send("Input.imeSetComposition", { text: "ming", selectionStart: 4, selectionEnd: 4 });
+  await cdp().send("Input.insertText", { text });
+}
+
+/** The browser writes what is dropped, and then tells it as any input. */
+async function drop(text: string): Promise<void> {
+  const { right, top } = el.composer.getBoundingClientRect();
+  const frame = frameElement!.getBoundingClientRect();
+  const place = { x: frame.left + right - 20, y: frame.top + top + 10 };
+  const data = { items: [{ mimeType: "text/plain", data: text }], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const) {
+    await cdp().send("Input.dispatchDragEvent", { type, ...place, data });
+  }
+}
+
+test.each([
+  ["dictated", (text: string) => cdp().send("Input.insertText", { text })],
+  ["from an input method", compose],
+])("lines that are %s stay lines, also inside a text", async (_, insert) => {
+  setComposerText("one\ntwo");
+  setComposerCaret(1, 2);
+  await insert("a\n\nb");
+  await userEvent.keyboard("c");
+  expect(getComposerText()).toBe("oa\n\nbce\ntwo");
+});
+
+test("a long line stays split while it is typed into", async () => {
+  setComposerText(longLine);
+  setComposerCaret(10);
+  const longest = () =>
+    Math.max(...[...el.composer.querySelectorAll(".line-part")].map((part) => part.textContent!.length));
+  const pasted = "价格a".repeat(600);
+  for (let count = 0; count < 10; count++) {
+    await cdp().send("Input.insertText", { text: pasted });
+    expect(longest()).toBeLessThan(6_000);
+  }
+  expect(getComposerText()).toBe(longLine.slice(0, 10) + pasted.repeat(10) + longLine.slice(10));
+});
+
 test("a word is composed through renders, and the Enter that commits it sends nothing", async () => {
   await cdp().send("Input.imeSetComposition", { text: "nihao", selectionStart: 5, selectionEnd: 5 });
   render();
