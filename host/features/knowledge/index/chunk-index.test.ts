@@ -111,6 +111,19 @@ test("of an article that is too long for the memory the start is searched, and t
   expect((await base.getSearchHealth()).message).toContain(note);
 });
 
+test("an article of countless tiny sections takes no room from the others, and the user is told", async () => {
+  const tiny = (name: string) => [`${name}.md`, `## zebra\n${sections(120_000)}\n## ${name}`];
+  const { base } = openVault({
+    ...Object.fromEntries(["b", "c"].map(tiny)),
+    "note.md": `${sections(300)}\n## giraffe`,
+  });
+  const { hits, retrieval, warning } = await base.searchWithMetadata("giraffe zebra");
+  expect(new Set(hits.map(({ articleId }) => articleId))).toEqual(new Set(["note", "b", "c"]));
+  expect(retrieval.chunkCount).toBeLessThan(50_001);
+  expect(retrieval.cutArticles).toEqual({ count: 2, first: "b" });
+  expect(warning).toContain("《b》等 2 篇资料过长，只检索了开头部分。");
+});
+
 test("articles that are a little too long together are searched nearly whole", async () => {
   const [start, rest] = [800, 250].map((length) => "x".repeat(length * 1024));
   const article = (number: number) => [`a${number}.md`, `${start}\ngiraffe${number}\n${rest}`];

@@ -12,8 +12,12 @@ export interface KnowledgeTextChunk {
   readonly digest: string;
 }
 
-export function chunkArticle({ articleId, title, path, body }: KnowledgeArticle): Promise<KnowledgeTextChunk[]> {
-  return mapInSlices(chunkText(body), (text, number) => ({
+/** The chunks of the article's first `sections` sections. */
+export function chunkArticle(
+  { articleId, title, path, body }: KnowledgeArticle,
+  sections: number,
+): Promise<KnowledgeTextChunk[]> {
+  return mapInSlices(chunkText(body, { sections }), (text, number) => ({
     chunkId: `${articleId}#${number}`,
     articleId,
     title,
@@ -24,9 +28,12 @@ export function chunkArticle({ articleId, title, path, body }: KnowledgeArticle)
 }
 
 /** One chunk for each level-2 section; a section of more than `size` words becomes overlapping windows. */
-export function* chunkText(text: string, size = 512, overlap = 50): Generator<string> {
+export function* chunkText(
+  text: string,
+  { sections = Number.POSITIVE_INFINITY, size = 512, overlap = 50 } = {},
+): Generator<string> {
   const step = Math.max(1, size - overlap);
-  for (const section of sectionsOf(text)) {
+  for (const section of sectionsOf(text, sections)) {
     let window: string[] = [];
     let isLong = false;
     // Word by word, since a log may be one section of megabytes.
@@ -43,10 +50,20 @@ export function* chunkText(text: string, size = 512, overlap = 50): Generator<st
   }
 }
 
-function* sectionsOf(text: string): Generator<string> {
+const SECTION_START = "\n## ";
+
+export function countSections(text: string): number {
+  let count = 1;
+  for (let at = text.indexOf(SECTION_START); at >= 0; at = text.indexOf(SECTION_START, at + 1)) count++;
+  return count;
+}
+
+function* sectionsOf(text: string, most: number): Generator<string> {
   let start = 0;
-  for (let end = text.indexOf("\n## "); end >= 0; end = text.indexOf("\n## ", start)) {
+  let count = 0;
+  for (let end = text.indexOf(SECTION_START); end >= 0; end = text.indexOf(SECTION_START, start)) {
     yield text.slice(start, end);
+    if (++count === most) return;
     start = end + 1;
   }
   yield text.slice(start);

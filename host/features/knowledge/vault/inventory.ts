@@ -3,7 +3,7 @@ import { open, readFile } from "node:fs/promises";
 import { sep } from "node:path";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
-import { chunkArticle, type KnowledgeTextChunk } from "../index/chunk-text.ts";
+import { chunkArticle, countSections, type KnowledgeTextChunk } from "../index/chunk-text.ts";
 import { articleRefFromPath, type KnowledgeArticle, parseNote } from "./read-article.ts";
 import { contentDigest, isSameFile, statIfPresent, unlessMissing, walkMarkdownFiles } from "./vault-files.ts";
 
@@ -14,6 +14,8 @@ const AGENDA_FOLDER = "60_Agenda";
  * and tables of a million rows, are only read as far as they get the same share.
  */
 const MAX_TEXT_BYTES = 32 * 1024 * 1024;
+/** A section becomes a chunk however short it is, and each chunk costs memory and time at every search. */
+const MAX_SECTIONS = 50_000;
 /** Reading such a file takes less than handing it to the thread pool. */
 const SMALL_FILE_BYTES = 64 * 1024;
 
@@ -22,7 +24,7 @@ export interface VaultContents {
   readonly articles: readonly KnowledgeArticle[];
   /** An article's chunks stand next to each other. */
   readonly chunks: readonly KnowledgeTextChunk[];
-  /** The articles of which only the start was read. */
+  /** The articles of which only the start is in the chunks. */
   readonly cutArticles: readonly KnowledgeArticle[];
 }
 
@@ -35,6 +37,11 @@ interface ParsedFile {
   stats: Stats;
   readBytes: number;
   article: KnowledgeArticle;
+  sections: number;
+}
+
+interface ChunkedFile extends ParsedFile {
+  chunkedSections: number;
   chunks: KnowledgeTextChunk[];
 }
 
@@ -42,7 +49,7 @@ interface ParsedFile {
 export class Inventory {
   readonly #vaultDir: string;
   readonly #inTurn = createSerialQueue();
-  #files = new Map<string, ParsedFile>();
+  #files = new Map<string, ChunkedFile>();
   #contents: VaultContents = { articles: [], chunks: [], cutArticles: [] };
 
   constructor(vaultDir: string) {
@@ -60,18 +67,26 @@ export class Inventory {
     return this.#inTurn(async () => {
       // Taken before the texts, so that a change in between is seen the next time.
       const found = await this.#find();
-      const mostBytes = shareOfLongest(found.map(({ stats }) => stats.size));
+      const mostBytes = shareOfLongest(
+        found.map(({ stats }) => stats.size),
+        MAX_TEXT_BYTES,
+      );
       const unchanged = found.map((file) => this.#unchangedFile(file, mostBytes));
       if (found.length === this.#files.size && unchanged.every(Boolean)) return this.#contents;
 
       const read = await mapInSlices(found, (file, place) => unchanged[place] ?? this.#parse(file, mostBytes));
-      const files = read.filter((file) => file !== null);
+      const parsed = read.filter((file) => file !== null);
+      const mostSections = shareOfLongest(
+        parsed.map(({ sections }) => sections),
+        MAX_SECTIONS,
+      );
+      const files = await mapInSlices(parsed, (file) => chunkFile(file, mostSections));
       const listed = files.filter(({ article }) => !isAgendaItem(article));
       this.#files = new Map(files.map((file) => [file.article.path, file]));
       this.#contents = {
         articles: listed.map(({ article }) => article),
         chunks: listed.flatMap(({ chunks }) => chunks),
-        cutArticles: listed.filter(({ stats, readBytes }) => readBytes < stats.size).map(({ article }) => article),
+        cutArticles: listed.filter(isCut).map(({ article }) => article),
       };
       return this.#contents;
     });
@@ -82,7 +97,7 @@ export class Inventory {
     return (await mapInSlices(paths.sort(), findFile)).filter((file) => file !== null);
   }
 
-  #unchangedFile({ path, stats }: FoundFile, mostBytes: number): ParsedFile | undefined {
+  #unchangedFile({ path, stats }: FoundFile, mostBytes: number): ChunkedFile | undefined {
     const known = this.#files.get(path);
     const isSame = known && isSameFile(stats, known.stats) && known.readBytes === Math.min(stats.size, mostBytes);
     return isSame ? known : undefined;
@@ -95,18 +110,27 @@ export class Inventory {
     if (text === null) return null;
     const { data, body } = parseNote(text);
     const article = { ...articleRefFromPath(this.#vaultDir, path, data, stats.mtime), frontmatter: data, body };
-    return { stats, readBytes, article, chunks: await chunkArticle(article) };
+    return { stats, readBytes, article, sections: countSections(body) };
   }
 }
+
+async function chunkFile(file: ParsedFile | ChunkedFile, mostSections: number): Promise<ChunkedFile> {
+  const chunkedSections = Math.min(file.sections, mostSections);
+  if ("chunks" in file && file.chunkedSections === chunkedSections) return file;
+  return { ...file, chunkedSections, chunks: await chunkArticle(file.article, chunkedSections) };
+}
+
+const isCut = ({ stats, readBytes, sections, chunkedSections }: ChunkedFile) =>
+  readBytes < stats.size || chunkedSections < sections;
 
 function findFile(path: string): FoundFile | null {
   const stats = statIfPresent(path);
   return stats ? { path, stats } : null;
 }
 
-/** How much is read of the files that are too long, in steps, so that few changes of the vault change it. */
-function shareOfLongest(sizes: readonly number[]): number {
-  let left = MAX_TEXT_BYTES;
+/** How much is taken of the files that are too long, in steps, so that few changes of the vault change it. */
+function shareOfLongest(sizes: readonly number[], most: number): number {
+  let left = most;
   for (const [place, size] of sizes.toSorted((one, other) => one - other).entries()) {
     const share = left / (sizes.length - place);
     if (size > share) {
