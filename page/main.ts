@@ -7,6 +7,7 @@ import { startCapabilities } from "./capabilities/glue.ts";
 import { startTour } from "./capabilities/tour/glue.ts";
 import { startComposer } from "./composer/glue.ts";
 import { startThreadStarter } from "./composer/starter/glue.ts";
+import { watchAttendance } from "./controls/attendance.ts";
 import { holdSecondClicks } from "./controls/floating/double-click.ts";
 import { installTooltips } from "./controls/floating/tooltips.ts";
 import { startConversation } from "./conversation/glue.ts";
@@ -41,5 +42,6 @@ startAccessControls();
 startSettings();
 installTooltips();
 holdSecondClicks();
+watchAttendance();
 // Not awaited: whatever is loaded at its first use imports this bundle, and would wait for the whole start.
 void loadBootstrap(startLogin());

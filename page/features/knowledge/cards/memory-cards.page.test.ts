@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { watchAttendance } from "../../../controls/attendance.ts";
 import { article, source } from "../knowledge.fixture.ts";
 import { AUTOPLAY_MS, createMemoryCards } from "./memory-cards.ts";
 import "../../../styles/tokens.css";
@@ -70,6 +71,18 @@ test("the deck turns by itself whatever the window renders, but not while held, 
   show(true);
   find("#doz-ariz-popular-play").click();
   expect(afterWaiting()).toBe("0002");
+});
+
+test("the deck rests when nobody is at the window, until the pointer moves", () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  withoutWebGl();
+  watchAttendance();
+  showCards(20);
+  vi.advanceTimersByTime(60_000);
+  expect([current(), vi.getTimerCount()]).toEqual(["0003", 0]);
+  dispatchEvent(new PointerEvent("pointermove"));
+  vi.advanceTimersByTime(AUTOPLAY_MS);
+  expect(current()).toBe("0004");
 });
 
 test("a filter's button opens and closes its menu, and a choice starts at the first card", async () => {

@@ -1,6 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import type { KnowledgeArticleRef } from "../../../../shared/knowledge/articles.ts";
 import type { LlmWikiSourceEntry } from "../../../../shared/knowledge/sources.ts";
+import { attendance } from "../../../controls/attendance.ts";
 import { emptyState } from "../../../controls/content/empty-state.ts";
 import { icon } from "../../../controls/icon.ts";
 import { motionReduced } from "../../../conversation/text/streaming/reduced-motion.ts";
@@ -60,7 +61,7 @@ export function createMemoryCards(reveal: (path: string) => void): MemoryCards {
   }
 
   function shouldAutoplayLlmWikiPopular(): boolean {
-    const isStopped = choice.isPaused || deck.isHeld() || motionReduced();
+    const isStopped = choice.isPaused || deck.isHeld() || motionReduced() || !attendance.isSomebodyThere;
     return isShown && !document.hidden && !isStopped && browse().articles.length > 1;
   }
 
@@ -117,6 +118,7 @@ export function createMemoryCards(reveal: (path: string) => void): MemoryCards {
   // The cards' width, and so their spacing, follows the stage's.
   new ResizeObserver(renderLlmWikiPopular).observe(deck.dom);
   document.addEventListener("visibilitychange", restartLlmWikiPopularAutoplay);
+  attendance.changed.on(restartLlmWikiPopularAutoplay);
 
   // The window renders far more often than these change, and each render of the deck restarts its countdown.
   const show = rememberLast(
