@@ -1,6 +1,6 @@
 // What the user keeps in Corvanta outlives a damaged file: the file is kept aside, what it held comes back as far as
 // possible, and the user hears of it.
-import { copyFileSync, linkSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { constants, copyFileSync, existsSync, linkSync, readFileSync, renameSync, rmSync } from "node:fs";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { uniqueMoment } from "../clock.ts";
@@ -13,15 +13,20 @@ export interface DamagedFile {
   holds: HeldContent;
   /** Where the damaged file lies now. */
   keptAt: string;
-  isRestored: boolean;
+  /** What has come back of its content. */
+  restored: "all" | "part" | "nothing";
 }
 
 export interface RecoveryOptions<Value> {
   /** Fails on damaged content. */
   parse(text: string): Value;
   holds: HeldContent;
+  /** Reads what is still whole in the damaged text, where there is no copy of it; null if there is nothing. */
+  salvage?(text: string): Value | null;
   /** Makes the content anew from what lies around the file, where there is no copy of it; null if that can't be done. */
   rebuild?(): Value | null;
+  /** What is written in its place when nothing comes back. There is no file then, unless this is given. */
+  otherwise?: string;
 }
 
 const untold: DamagedFile[] = [];
@@ -47,16 +52,36 @@ export function keepPrevious(path: string): void {
   }
 }
 
+/** For a file that is seldom written: without an earlier one it keeps a copy of itself. */
+export function keepFirst(path: string): void {
+  if (!existsSync(previousFile(path))) keepCopy(path);
+}
+
+/** For what can't be made again: keeps a copy of the file as it is now. */
+export function keepCopy(path: string): void {
+  const copy = temporaryName(path);
+  try {
+    copyFileSync(path, copy, constants.COPYFILE_FICLONE);
+    renameSync(copy, previousFile(path));
+  } catch {
+    // The file itself is saved all the same, and an older copy would bring back what was replaced.
+    for (const file of [copy, previousFile(path)]) rmSync(file, { force: true });
+  }
+}
+
 /** For a file that could not be parsed. Returns what it held before the last change, or null. */
-export function recoverFile<Value>(path: string, { parse, holds, rebuild }: RecoveryOptions<Value>): Value | null {
+export function recoverFile<Value>(path: string, options: RecoveryOptions<Value>): Value | null {
+  const { parse, holds, salvage, rebuild, otherwise } = options;
   // Somebody else may have recovered it since.
   const present = readWhole(path, parse);
   if (present) return present.value;
+  const textOf = (value: Value) => ({ text: JSON.stringify(value, null, 2), value });
   const previous = readWhole(previousFile(path), parse);
-  const rebuilt = previous ? null : rebuild?.();
-  const restored = previous ?? (rebuilt ? { text: JSON.stringify(rebuilt, null, 2), value: rebuilt } : null);
-  const keptAt = setAside(path, restored?.text);
-  untold.push({ holds, keptAt, isRestored: restored !== null });
+  const part = previous || !salvage ? null : salvage(readFileSync(path, "utf8"));
+  const rebuilt = previous || part ? null : rebuild?.();
+  const restored = previous ?? (part ? textOf(part) : rebuilt ? textOf(rebuilt) : null);
+  const keptAt = setAside(path, restored?.text ?? otherwise);
+  untold.push({ holds, keptAt, restored: part ? "part" : restored ? "all" : "nothing" });
   found.emit();
   return restored?.value ?? null;
 }

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { createSerialQueue, type SerialQueue } from "../../../shared/serial-queue.ts";
 import { type AtomicFileOptions, writeFileAtomic } from "./atomic-file.ts";
-import { keepPrevious, type RecoveryOptions, recoverFile } from "./damaged-files.ts";
+import { keepFirst, keepPrevious, type RecoveryOptions, recoverFile } from "./damaged-files.ts";
 
 export interface QueuedJsonFile<Value> {
   /** A damaged file is never overwritten: it is kept aside where the options say what it holds, and else this fails. */
@@ -48,6 +48,7 @@ export function queuedJsonFile<Value>(path: string, options: QueuedJsonOptions<V
         if (changed === null) return present;
         if (recovery) keepPrevious(path);
         await writeFileAtomic(path, `${JSON.stringify(changed, null, 2)}\n`, { mode });
+        if (recovery) keepFirst(path);
         return changed;
       }),
   };

@@ -25,11 +25,15 @@ const texts = {
       "There was nothing to restore it from, so Corvanta has started with an empty one. The damaged file is kept:",
   },
   others: { "zh-CN": "有数据文件已损坏", "en-US": "Damaged files were found" },
-  restored: {
+  all: {
     "zh-CN": "{content}：已恢复，最后一次改动可能需要重做。",
     "en-US": "{content}: restored. The last change may need to be made again.",
   },
-  lost: {
+  part: {
+    "zh-CN": "{content}：文件只有一部分完好，这部分已恢复。请检查是否有缺失。",
+    "en-US": "{content}: only a part of the file was whole, and that is restored. Check what is missing.",
+  },
+  nothing: {
     "zh-CN": "{content}：无法恢复，从空白开始。如有备份，可以用它恢复。",
     "en-US": "{content}: couldn't be restored and starts empty. If you have a backup, you can restore it from there.",
   },
@@ -55,8 +59,7 @@ export async function tellOfDamagedFiles(desktop: Desktop, host: CorvantaBackend
     const pressed = await desktop.dialogs.ask({ title, message, detail, buttons, defaultButton: 1, cancelButton: 1 });
     if (pressed === 0) await desktop.system.revealPath(files[0]!);
   }
-  const lineOf = ({ holds, isRestored }: DamagedFile) =>
-    t(isRestored ? "restored" : "lost", { content: holds[language()] });
+  const lineOf = ({ holds, restored }: DamagedFile) => t(restored, { content: holds[language()] });
   const tellOfOthers = () =>
     inTurn(async () => {
       const files = takeDamagedFiles();

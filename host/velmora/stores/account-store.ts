@@ -11,6 +11,11 @@ export interface VelmoraAccountStore {
   clear(): Promise<void>;
 }
 
+const recovery = {
+  holds: { "zh-CN": "Velmora 账户信息", "en-US": "The details of your Velmora account" },
+  otherwise: disconnectedMarker,
+};
+
 export function createVelmoraAccountStore(
   filePath: string,
   dependencies: { files?: StoreFiles; legacyFilePath?: string | undefined } = {},
@@ -21,7 +26,7 @@ export function createVelmoraAccountStore(
   };
   return {
     async read() {
-      const content = await readFirst(files, [filePath, legacyFilePath]).catch(
+      const content = await readFirst(files, [filePath, legacyFilePath], recovery).catch(
         unavailable("Unable to read Velmora account state."),
       );
       return content === undefined ? null : parsePersistedState(content);

@@ -45,6 +45,11 @@ export function parsePersistedCredential(content: string): StoredCredential | nu
   }
 }
 
+const recovery = {
+  holds: { "zh-CN": "保存的 Velmora API Key", "en-US": "The saved Velmora API key" },
+  otherwise: disconnectedMarker,
+};
+
 export function createVelmoraCredentialStore(
   filePath: string,
   dependencies: CredentialStoreDependencies,
@@ -56,7 +61,7 @@ export function createVelmoraCredentialStore(
   };
 
   async function readStored(): Promise<StoredCredential | null> {
-    const content = await readFirst(files, [filePath, legacyFilePath]).catch(
+    const content = await readFirst(files, [filePath, legacyFilePath], recovery).catch(
       unavailable("Unable to read Velmora credentials."),
     );
     return content === undefined ? null : parsePersistedCredential(content);

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { takeDamagedFiles } from "../../core/storage/damaged-files.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { unconfiguredAccount, type VelmoraAccountState } from "../account/account-records.ts";
 import { createTestStorage } from "../test-storage.fixture.ts";
@@ -140,4 +141,34 @@ test("a wallet that can't be read is never replaced", async () => {
     await expect(store.getCredentials()).rejects.toMatchObject({ code: "credential_invalid" });
     expect(readFileSync(legacyFile, "utf8")).toBe(content);
   }
+});
+
+test("a damaged file comes back from its copy, and is kept", async () => {
+  const dependencies = { secureStorage: createTestStorage() };
+  const [account, credential, wallet] = ["account", "credential", "wallet"].map((name) => join(folder, name));
+  await createVelmoraAccountStore(account!).write(state);
+  await createVelmoraCredentialStore(credential!, dependencies).replace(key, "test");
+  const look = async () => [
+    await createVelmoraAccountStore(account!).read(),
+    await createVelmoraCredentialStore(credential!, dependencies).read(),
+    await createPromptCorvantaWalletStore(wallet!, dependencies).getCredentials(),
+  ];
+  const whole = await look();
+  for (const path of [account!, credential!, wallet!]) {
+    const content = readFileSync(path);
+    for (const damaged of [content.subarray(0, content.length / 2), Buffer.alloc(content.length)]) {
+      writeFileSync(path, damaged);
+      expect(await look()).toEqual(whole);
+      const [told] = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(path));
+      expect(readFileSync(told!.keptAt)).toEqual(damaged);
+    }
+  }
+});
+
+test("after signing out no copy of the key is left", async () => {
+  const store = createVelmoraCredentialStore(file, { secureStorage: createTestStorage() });
+  await store.replace(key, "test");
+  await store.clear();
+  writeFileSync(file, "{");
+  expect(await store.read()).toBeNull();
 });

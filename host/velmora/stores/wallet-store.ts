@@ -45,6 +45,8 @@ export function parseWalletCredentials(decrypted: string): WalletCredentials {
 const invalidCredentials = (cause?: unknown) =>
   new PromptCorvantaWalletError("credential_invalid", "Prompt Corvanta wallet credentials are invalid.", cause);
 
+const recovery = { holds: { "zh-CN": "4K 次数的凭据", "en-US": "The wallet of your 4K credits" } };
+
 /** The wallet is made once and never replaced: its credits would be lost with it. */
 export function createPromptCorvantaWalletStore(
   filePath: string,
@@ -55,7 +57,7 @@ export function createPromptCorvantaWalletStore(
   let credentials: Promise<WalletCredentials> | undefined;
 
   async function readWallet(path: string): Promise<WalletCredentials | undefined> {
-    const content = await readFirst(files, [path]).catch((cause) => {
+    const content = await readFirst(files, [path], recovery).catch((cause) => {
       throw new PromptCorvantaWalletError("unavailable", "暂时无法读取 4K 次数凭据。", cause);
     });
     return content === undefined ? undefined : parseWalletCredentials(decrypt(parsePersistedWallet(content)));

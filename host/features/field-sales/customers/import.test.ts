@@ -128,9 +128,29 @@ test("a damaged file is kept aside when the next customer is stored", () => {
   importAccountsCsv(createFieldSalesStore(folder), two);
   writeFileSync(join(folder, "sites.json"), '[{"id":');
   const store = createFieldSalesStore(folder);
-  expect(store.listSites()).toEqual([]);
+  expect(store.listSites()).toHaveLength(2);
   importAccountsCsv(store, `${header}\n新公司,,C,,,`);
-  expect(store.listSites()).toHaveLength(1);
+  expect(store.listSites()).toHaveLength(3);
   const aside = readdirSync(folder).find((name) => name.startsWith("sites.json.corrupt-"));
   expect(readFileSync(join(folder, aside!), "utf8")).toBe('[{"id":');
+});
+
+test("of a damaged list without a copy the whole records come back", () => {
+  const folder = createTestFolder();
+  const names = Array.from({ length: 20 }, (_, n) => `公司${n},,C,,,`);
+  importAccountsCsv(createFieldSalesStore(folder), [header, ...names].join("\n"));
+  const path = join(folder, "accounts.json");
+  const whole = readFileSync(path);
+  const accounts = createFieldSalesStore(folder).listAccounts();
+  for (const [damaged, kept] of [
+    [whole.subarray(0, whole.length / 2), accounts.slice(0, 9)],
+    [Buffer.from(whole).fill(0, 0, whole.length / 2), accounts.slice(-9)],
+    [Buffer.alloc(whole.length), []],
+  ] as const) {
+    writeFileSync(path, damaged);
+    rmSync(`${path}.previous`, { force: true });
+    const found = createFieldSalesStore(folder).listAccounts();
+    expect(found).toEqual(accounts.filter((account) => found.some(({ id }) => id === account.id)));
+    expect(found).toEqual(expect.arrayContaining([...kept]));
+  }
 });

@@ -8,7 +8,7 @@ import type {
 } from "../../../../shared/field-sales/records.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import type { HeldContent } from "../../../core/storage/damaged-files.ts";
-import { parseInSlices } from "./parse-in-slices.ts";
+import { parseInSlices, RECORD_END } from "./parse-in-slices.ts";
 import { createRecordFiles, type SyncFiles } from "./record-files.ts";
 
 type List = keyof FieldSalesData;
@@ -53,13 +53,15 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
 
   function read<Name extends List>(list: Name): FieldSalesData[Name] {
     const text = folder.readText(files[list]);
-    const recovered = () => folder.recover(files[list], { parse: parseRecords, holds: contents[list] }) ?? [];
+    const recovery = { parse: parseRecords, salvage: wholeRecords, holds: contents[list] };
+    const recovered = () => folder.recover(files[list], recovery) ?? [];
     return (text === null ? [] : (tryToParse(text) ?? recovered())) as FieldSalesData[Name];
   }
 
   function putInPlace(list: List): void {
     folder.keepPrevious(files[list]);
     folder.putInPlace(files[list]);
+    folder.keepFirst(files[list]);
   }
 
   function write<Name extends List>(list: Name, records: FieldSalesData[Name]): void {
@@ -201,6 +203,13 @@ function parseRecords(text: string): CarriedRecord[] {
   const records: unknown = JSON.parse(text);
   if (areRecords(records)) return records;
   throw new Error("The list of records is damaged");
+}
+
+/** The records of a damaged list that are whole. What follows the last end of a record is none. */
+function wholeRecords(text: string): CarriedRecord[] | null {
+  const pieces = text.split(RECORD_END).slice(0, -1);
+  const records = pieces.flatMap((piece) => tryToParse(`[${piece.replace(/^[[,\s]+/, "")}${RECORD_END}]`) ?? []);
+  return records.length > 0 ? records : null;
 }
 
 function tryToParse(text: string): CarriedRecord[] | null {

@@ -1,7 +1,7 @@
 import { mapInSlices } from "../../../core/time-slices.ts";
 
 /** Ends a record of a list that is written with an indentation of two; no text of a JSON file holds a line break. */
-const recordEnd = "\n  }";
+export const RECORD_END = "\n  }";
 const PIECE_BYTES = 128 * 1024;
 
 /** Reads a long list of records piece by piece, so that other work can run in between. Fails if one isn't sound. */
@@ -22,8 +22,8 @@ export async function parseInSlices<One>(
 
 function* piecesOf(list: Buffer): Generator<Buffer> {
   for (let start = 1; start < list.length; ) {
-    const next = list.indexOf(`${recordEnd},\n`, start + PIECE_BYTES);
-    const end = next < 0 ? list.length - 1 : next + recordEnd.length;
+    const next = list.indexOf(`${RECORD_END},\n`, start + PIECE_BYTES);
+    const end = next < 0 ? list.length - 1 : next + RECORD_END.length;
     yield list.subarray(start, end);
     start = end + 1;
   }

@@ -2,6 +2,7 @@ import * as nodeFiles from "node:fs";
 import { readFile } from "node:fs/promises";
 import { isAbsolute, relative, resolve } from "node:path";
 import {
+  keepFirst,
   keepPrevious,
   previousFile,
   type RecoveryOptions,
@@ -69,6 +70,7 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
     },
     remove: (name: string) => fs.rmSync(pathOf(name), { force: true }),
     keepPrevious: (name: string) => keepPrevious(pathOf(name)),
+    keepFirst: (name: string) => keepFirst(pathOf(name)),
     forgetPrevious: (name: string) => fs.rmSync(previousFile(pathOf(name)), { force: true }),
     recover: <Value>(name: string, options: RecoveryOptions<Value>): Value | null => recoverFile(pathOf(name), options),
     /** Keeps a file that can't be read from being written over. */

@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { createSerialQueue, type SerialQueue } from "../../../../shared/serial-queue.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
-import { keepPrevious, recoverFile } from "../../../core/storage/damaged-files.ts";
+import { keepFirst, keepPrevious, recoverFile } from "../../../core/storage/damaged-files.ts";
 import { assertExistingPathHasNoSymbolicLinks, assertNoSymbolicLinks, isNotFound } from "../files/link-free-path.ts";
 import type { VideoCorvantaAttachmentRecord } from "./attachment-bindings.ts";
 import type { VideoCorvantaRenderRecord } from "./render-records.ts";
@@ -39,6 +39,7 @@ export function openStoreFile(folder: string): StoreFile {
     await assertNoSymbolicLinks(root);
     keepPrevious(statePath);
     await writeFileAtomic(statePath, JSON.stringify(state), { mode: 0o600 });
+    keepFirst(statePath);
   }
 
   return {

@@ -55,7 +55,7 @@ const lastProjection = () => vi.mocked(parts.projectProvider).mock.lastCall?.[0]
 
 test("a key that can't be read any more asks for one, and a new one takes its place", async () => {
   await start().connect(request);
-  writeFileSync(credentialFile(), "{");
+  for (const file of [credentialFile(), `${credentialFile()}.previous`]) writeFileSync(file, "{");
   const coordinator = start();
   expect(await coordinator.bootstrap()).toMatchObject({
     status: "reauth_required",
