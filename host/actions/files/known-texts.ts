@@ -32,12 +32,15 @@ export class KnownTexts {
 
   noteRead(sessionId: string, path: string, text: string, page: Range): void {
     const digest = digestOf(text);
+    const file = pathIdentity(path);
     const enter = () => {
-      const earlier = this.#of(sessionId).get(pathIdentity(path));
+      const earlier = this.#of(sessionId).get(file);
       const shown = earlier?.digest === digest ? [...earlier.shown, page] : [page];
-      this.#of(sessionId).set(pathIdentity(path), { digest, shown });
+      this.#of(sessionId).set(file, { digest, shown });
     };
-    this.#unsent.set(sessionId, [...(this.#unsent.get(sessionId) ?? []), enter]);
+    const unsent = this.#unsent.get(sessionId);
+    if (unsent) unsent.push(enter);
+    else this.#unsent.set(sessionId, [enter]);
   }
 
   noteSent(sessionId: string): void {

@@ -1,5 +1,6 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolContinuation } from "../../../shared/agent/tool-records.ts";
+import { firstOfEachId } from "../../core/records/first-of-each-id.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import type { Turn } from "../turn/turn-record.ts";
@@ -16,7 +17,7 @@ export function answerCalls(
   otherwise = notRun,
 ): ToolContinuation {
   const resultsById = new Map(results.map((result) => [result.tool_use_id, result]));
-  const calls = toolCalls.filter((call, index) => toolCalls.findIndex(({ id }) => id === call.id) === index);
+  const calls = firstOfEachId(toolCalls);
   return {
     previousAssistantContent: content,
     previousToolCalls: calls,

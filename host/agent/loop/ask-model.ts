@@ -2,6 +2,7 @@ import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
+import { letOthersRun } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { TASK_RETRY_DELAYS_MS } from "../../providers/transport/http/request-time.ts";
@@ -44,7 +45,10 @@ export async function requestToolLoopContinuation(
   turn: LoopingTurn,
   request: LoopRequest,
 ): Promise<ProviderCompletion> {
+  // Each step of a round with thousands of calls takes a moment.
+  await letOthersRun();
   const isStored = checkpointRequest(host, turn, request);
+  await letOthersRun();
   // The outcome of what the user approved is among the results that a resume sends.
   if (isStored && host.actionsUnderWay.delete(turn.sessionId)) host.schedulePersist();
   const compactions = () => host.contextSurfaces.get(turn.sessionId)?.revision;

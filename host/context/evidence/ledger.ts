@@ -6,6 +6,7 @@ import type {
 } from "../../../shared/agent/evidence-snapshot.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { nowIso } from "../../core/clock.ts";
+import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import { digestOf, EvidenceRecords, filesNamedLike } from "./evidence-records.ts";
 import { type GroundedContent, groundFinalContent } from "./grounding.ts";
 import { type ReadRefusal, type ReadResolution, type ReadTarget, resolveReadTarget } from "./read-resolution.ts";
@@ -42,7 +43,7 @@ export class TurnEvidenceLedger {
   constructor(sessionId: string, turnMessageId: string, workspacePath: string, snapshot?: EvidenceSnapshot) {
     this.sessionId = sessionId;
     this.turnMessageId = turnMessageId;
-    const state = snapshot ? structuredClone(snapshot) : createEmptySnapshot(sessionId, turnMessageId);
+    const state = snapshot ? copyPlainData(snapshot) : createEmptySnapshot(sessionId, turnMessageId);
     this.#records = new EvidenceRecords(state, workspacePath);
     if (!snapshot && workspacePath) this.#registerWorkspace();
   }
@@ -53,7 +54,7 @@ export class TurnEvidenceLedger {
   }
 
   snapshot(): EvidenceSnapshot {
-    return structuredClone(this.#records.state);
+    return copyPlainData(this.#records.state);
   }
 
   /** Returns the lines that give the model a verified reference for each attached file. */

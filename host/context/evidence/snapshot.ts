@@ -1,4 +1,5 @@
 import type { EvidenceSnapshot } from "../../../shared/agent/evidence-snapshot.ts";
+import { copyPlainData } from "../../core/storage/plain-copy.ts";
 
 export interface TurnEvidence {
   turnMessageId: string;
@@ -13,5 +14,5 @@ export function upsertEvidenceSnapshot(
 ): TurnEvidence[] {
   const { turnMessageId } = snapshot;
   const others = (existing ?? []).filter((entry) => entry.turnMessageId !== turnMessageId);
-  return structuredClone([{ turnMessageId, snapshot }, ...others].slice(0, limit));
+  return copyPlainData([{ turnMessageId, snapshot }, ...others].slice(0, limit));
 }

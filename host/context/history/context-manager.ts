@@ -82,9 +82,11 @@ export class ContextManager {
     return this.#callIds(sessionId, turnId, "function_call");
   }
 
-  toolOfCall(sessionId: string, callId: string): string | undefined {
-    const call = this.#stored(sessionId).findLast((item) => item.type === "function_call" && item.callId === callId);
-    return call?.type === "function_call" ? call.name : undefined;
+  /** The tool that each call names; of two calls with one id the newer one counts. */
+  toolsByCallId(sessionId: string): Map<string, string> {
+    return new Map(
+      this.#stored(sessionId).flatMap((item) => (item.type === "function_call" ? [[item.callId, item.name]] : [])),
+    );
   }
 
   /** The calls that the turn's items answer. */

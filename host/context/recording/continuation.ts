@@ -2,6 +2,7 @@
 import type { ToolContinuation } from "../../../shared/agent/tool-records.ts";
 import type { ContextFunctionCallOutput, ContextItem } from "../../../shared/context/context-item.ts";
 import { foreignResult } from "../../core/foreign-text.ts";
+import { firstOfEachId } from "../../core/records/first-of-each-id.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { canRecord } from "./history-loading.ts";
@@ -56,14 +57,13 @@ export function recordContinuation(
   const answered = contextManager.answeredCallIds(sessionId, turnId);
   const open = new Set([...recorded, ...calls.map(({ callId }) => callId)].filter((id) => !answered.has(id)));
 
-  const toolOf = (callId: string) =>
-    continuation.previousToolCalls.find(({ id }) => id === callId)?.name ??
-    contextManager.toolOfCall(sessionId, callId);
+  const tools = contextManager.toolsByCallId(sessionId);
+  for (const { id, name } of firstOfEachId(continuation.previousToolCalls)) tools.set(id, name);
   const notes: (string | null)[] = [];
   const outputs: ContextFunctionCallOutput[] = [];
   for (const result of continuation.toolResults) {
     const { text: said, nudge } = splitHostNudge(result.content);
-    const text = foreignResult(said, toolOf(result.tool_use_id), result.is_error);
+    const text = foreignResult(said, tools.get(result.tool_use_id), result.is_error);
     notes.push(nudge);
     if (open.delete(result.tool_use_id)) outputs.push(toolOutputItem(turnId, { ...result, content: text }));
     else notes.push(text);
@@ -104,11 +104,13 @@ function placeBehindTheirCalls(
   outputs: readonly ContextFunctionCallOutput[],
 ): void {
   const history = outputs.length > 0 ? contextManager.items(sessionId) : [];
-  const interruptionOf = ({ callId }: ContextFunctionCallOutput) => {
-    const call = history.findLastIndex((item) => item.type === "function_call" && item.callId === callId);
-    return history.slice(call).find(({ type }) => type === "message" || type === "reasoning")?.id;
-  };
-  for (const [interruption, items] of Map.groupBy(outputs, interruptionOf)) {
+  const interruptions = new Map<string, string | undefined>();
+  let next: string | undefined;
+  for (const item of history.toReversed()) {
+    if (item.type === "message" || item.type === "reasoning") next = item.id;
+    else if (item.type === "function_call" && !interruptions.has(item.callId)) interruptions.set(item.callId, next);
+  }
+  for (const [interruption, items] of Map.groupBy(outputs, ({ callId }) => interruptions.get(callId))) {
     if (interruption) contextManager.insertBefore(sessionId, interruption, items);
     else contextManager.append(sessionId, items);
   }

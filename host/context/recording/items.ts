@@ -8,6 +8,7 @@ import type {
   ContextMessageKind,
   ContextPart,
 } from "../../../shared/context/context-item.ts";
+import { firstOfEachId } from "../../core/records/first-of-each-id.ts";
 import { isProviderPlaceholderText } from "../../providers/wire/answer-text.ts";
 import { truncateToolOutputText } from "../history/truncate-output.ts";
 
@@ -39,8 +40,8 @@ export function newCallItems(
   calls: readonly ToolCallUse[],
   recorded: ReadonlySet<string>,
 ): ContextFunctionCall[] {
-  return calls
-    .filter(({ id }, index) => !recorded.has(id) && calls.findIndex((call) => call.id === id) === index)
+  return firstOfEachId(calls)
+    .filter(({ id }) => !recorded.has(id))
     .map(({ id, name, input }) => ({
       ...itemOfTurn(turnId),
       type: "function_call",

@@ -82,7 +82,8 @@ export function continuationAwaiting(
 ): ProviderContinuation {
   const { session, continuation, completion, calls, ledger } = reply;
   const approvedToolCallIds = approved.map(({ id }) => id);
-  const others = calls.filter(({ id }) => !approvedToolCallIds.includes(id));
+  const approvedIds = new Set(approvedToolCallIds);
+  const others = calls.filter(({ id }) => !approvedIds.has(id));
   refuse(
     reply,
     others,

@@ -88,6 +88,6 @@ async function readWholeResponse(
     outputCharacters: answer.content.length,
   });
   if (status && status !== "completed" && !answer.incompleteReason) throw incomplete("unanswered");
-  assertUsableAnswer({ ...answer, toolArguments: answer.toolCalls.map((call) => call.argsBuffer) });
+  assertUsableAnswer({ ...answer, toolArguments: Array.from(answer.toolCalls, (call) => call.argsBuffer) });
   return finalizeOpenAIStream(answer);
 }

@@ -10,6 +10,7 @@ import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";
@@ -37,18 +38,23 @@ export async function stageFileAccessApproval(
 ): Promise<SessionResponse | null> {
   if (!turn.policyContext) return null;
   const { workspacePath } = turn.policyContext;
-  const files = toolCalls.flatMap((call) => host.fileOperation(call, workspacePath, ledger) ?? []);
+  // A reply can have thousands of calls, each of which is looked up on the disk.
+  const accesses = await mapInSlices(toolCalls, (call) => host.fileOperation(call, workspacePath, ledger));
+  const files = accesses.filter((file) => file !== null);
   if (files.length === 0) return null;
   const owner = session.workspacePath ? host.permissionOwner(session.id) : null;
-  const continuationOf = (approved: readonly ToolCallUse[]): ProviderContinuation => ({
-    ...turn,
-    previousAssistantContent: content,
-    previousToolCalls: toolCalls,
-    approvedToolCallIds: approved.map(({ id }) => id),
-    // Some models number their calls anew in every reply.
-    priorToolResults: turn.priorToolResults?.filter((result) => !approved.some(({ id }) => id === result.tool_use_id)),
-    evidenceSnapshot: ledger?.snapshot() ?? turn.evidenceSnapshot,
-  });
+  const continuationOf = (approved: readonly ToolCallUse[]): ProviderContinuation => {
+    const approvedIds = new Set(approved.map(({ id }) => id));
+    return {
+      ...turn,
+      previousAssistantContent: content,
+      previousToolCalls: toolCalls,
+      approvedToolCallIds: approved.map(({ id }) => id),
+      // Some models number their calls anew in every reply.
+      priorToolResults: turn.priorToolResults?.filter((result) => !approvedIds.has(result.tool_use_id)),
+      evidenceSnapshot: ledger?.snapshot() ?? turn.evidenceSnapshot,
+    };
+  };
   const batch = () => ({
     kind: "file_access" as const,
     sessionId: session.id,

@@ -1,5 +1,6 @@
 // Reads the body of a provider's answer while it arrives.
 import { readBody } from "../../../core/http/read-body.ts";
+import { letOthersRun } from "../../../core/time-slices.ts";
 import { ModelCallError } from "../../provider-errors.ts";
 import { isWebPage } from "../http/http-failure.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
@@ -60,7 +61,11 @@ export async function readEventStream(
     const lines = decoder.decode(chunk, { stream: true }).split("\n");
     lines[0] = unfinished + lines[0];
     unfinished = lines.pop() ?? "";
-    if (lines.some((line) => takeLine(line.trim()))) return;
+    for (const line of lines) {
+      if (takeLine(line.trim())) return;
+      await letOthersRun();
+      signal.throwIfAborted();
+    }
   }
   takeLine((unfinished + decoder.decode()).trim());
 }

@@ -6,7 +6,8 @@ import { parseRecord } from "../parse-record.ts";
 import { chatUsageMembers, normalizeProviderUsage } from "../token-usage.ts";
 import { responsesFailureMessage } from "./responses-stream.ts";
 import { deliver, type ProviderStreamObserver } from "./stream-observer.ts";
-import { addToolCall, type OpenAIStreamAccumulator, type StreamedToolCall } from "./streamed-answer.ts";
+import type { OpenAIStreamAccumulator } from "./streamed-answer.ts";
+import type { StreamedToolCall, StreamedToolCalls } from "./streamed-tool-calls.ts";
 
 type Chunk = Record<string, unknown>;
 type ToolCallPiece = Record<"index" | "id" | "type" | "name" | "args" | "extra", unknown>;
@@ -78,22 +79,21 @@ function takeReasoningDetails({ reasoningDetails }: OpenAIStreamAccumulator, pie
 }
 
 /** Later pieces often repeat id, type and name as empty texts, which replace nothing. */
-function takeToolCallPiece(accumulator: OpenAIStreamAccumulator, piece: ToolCallPiece): ArgumentPiece[] {
+function takeToolCallPiece({ toolCalls }: OpenAIStreamAccumulator, piece: ToolCallPiece): ArgumentPiece[] {
   const { id, type, name, args, extra } = piece;
   const argsDelta = isRecord(args) ? JSON.stringify(args) : isText(args) ? args : "";
-  const call = callOfPiece(accumulator, piece, argsDelta);
-  if (isNonBlank(id)) call.id ??= id;
+  const call = callOfPiece(toolCalls, piece, argsDelta);
+  if (isNonBlank(id) && !call.id) toolCalls.identify(call, id);
   if (isNonBlank(type)) call.type = type;
   if (isNonBlank(name)) call.name = name;
   if (isRecord(extra)) call.extraContent = extra;
   if (!argsDelta) return [];
-  if (isWhole(call)) {
+  if (isWhole(toolCalls, call)) {
     // Some servers send all the arguments once more at the end, or an empty object before the real ones.
-    if (argsDelta.trim()) Object.assign(call, { argsBuffer: argsDelta, mayBeWhole: argsDelta.trimEnd().endsWith("}") });
+    if (argsDelta.trim()) toolCalls.replaceArguments(call, argsDelta);
     return [];
   }
-  call.argsBuffer += argsDelta;
-  if (argsDelta.trim()) call.mayBeWhole = argsDelta.trimEnd().endsWith("}");
+  toolCalls.appendArguments(call, argsDelta);
   return [{ index: call.index, ...(call.name && { name: call.name }), argsDelta }];
 }
 
@@ -102,34 +102,36 @@ function takeToolCallPiece(accumulator: OpenAIStreamAccumulator, piece: ToolCall
  * arguments behind whole ones.
  */
 function callOfPiece(
-  accumulator: OpenAIStreamAccumulator,
+  toolCalls: StreamedToolCalls,
   { index, id, name }: ToolCallPiece,
   argsDelta: string,
 ): StreamedToolCall {
   const serverIndex = typeof index === "number" ? index : undefined;
-  const candidates = accumulator.toolCalls.filter(
-    (call) => serverIndex === undefined || call.serverIndex === serverIndex,
-  );
-  const known = candidates.find((call) => isNonBlank(id) && call.id === id);
+  const known = isNonBlank(id) && toolCalls.withId(id, serverIndex);
   if (known) return known;
-  const last = candidates.at(-1);
+  const last = toolCalls.last(serverIndex);
   const hasOtherId = isNonBlank(id) && last?.id !== undefined;
-  if (last && !(isNonBlank(name) && hasOtherId) && !followsWholeCall(last, name, argsDelta)) return last;
-  const opened = Object.assign(addToolCall(accumulator, serverIndex ?? 0), { serverIndex });
+  if (last && !(isNonBlank(name) && hasOtherId) && !followsWholeCall(toolCalls, last, name, argsDelta)) return last;
+  const opened = toolCalls.add(serverIndex ?? 0, serverIndex);
   // Behind a piece that only repeated the name, the arguments of the next call come without one.
-  return Object.assign(opened, !isNonBlank(name) && last?.name && { name: last.name });
+  if (!isNonBlank(name) && last?.name) opened.name = last.name;
+  return opened;
 }
 
-function followsWholeCall(last: StreamedToolCall, name: unknown, argsDelta: string): boolean {
+function followsWholeCall(
+  toolCalls: StreamedToolCalls,
+  last: StreamedToolCall,
+  name: unknown,
+  argsDelta: string,
+): boolean {
   const hasOtherName = isNonBlank(name) && name !== last.name;
-  if (hasOtherName) return isWhole(last);
-  if (!argsDelta.trim() || !isWhole(last) || last.argsBuffer.trim() === "{}") return false;
+  if (hasOtherName) return isWhole(toolCalls, last);
+  if (!argsDelta.trim() || !isWhole(toolCalls, last) || last.argsBuffer.trim() === "{}") return false;
   return !isDeepStrictEqual(parseRecord(argsDelta), parseRecord(last.argsBuffer));
 }
 
-/** Only what looks finished is read, since this is asked for every piece. */
-const isWhole = ({ mayBeWhole, argsBuffer }: StreamedToolCall): boolean =>
-  mayBeWhole === true && parseRecord(argsBuffer) !== undefined;
+const isWhole = (toolCalls: StreamedToolCalls, call: StreamedToolCall): boolean =>
+  toolCalls.mayBeWhole(call) && parseRecord(call.argsBuffer) !== undefined;
 
 export function notifyOpenAITextDelta(chunk: Chunk, observer?: ProviderStreamObserver): void {
   const text = textsOfContent(delta(chunk).content).join("");

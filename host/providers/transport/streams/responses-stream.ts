@@ -4,7 +4,8 @@ import { inventToolCallId } from "../../wire/tool-call-ids.ts";
 import { parseRecord } from "../parse-record.ts";
 import { normalizeProviderUsage, responsesUsageMembers } from "../token-usage.ts";
 import { deliver, type ProviderStreamObserver } from "./stream-observer.ts";
-import { addToolCall, type OpenAIStreamAccumulator, type StreamedToolCall } from "./streamed-answer.ts";
+import type { OpenAIStreamAccumulator } from "./streamed-answer.ts";
+import type { StreamedToolCall } from "./streamed-tool-calls.ts";
 
 type Event = Record<string, unknown>;
 
@@ -43,9 +44,9 @@ export function reduceResponsesStreamChunk(accumulator: OpenAIStreamAccumulator,
       break;
     case "response.function_call_arguments.delta": {
       if (!isText(delta)) break;
+      const { toolCalls } = accumulator;
       const index = outputIndex(accumulator, event);
-      const call = accumulator.toolCalls.find((known) => known.index === index) ?? addToolCall(accumulator, index);
-      call.argsBuffer += delta;
+      toolCalls.appendArguments(toolCalls.at(index) ?? toolCalls.add(index), delta);
       break;
     }
     case "response.output_item.done":
@@ -59,18 +60,12 @@ export function reduceResponsesStreamChunk(accumulator: OpenAIStreamAccumulator,
 }
 
 /** The tool call that an id or a place names; a new one when there is none yet. */
-export function streamedToolCall(
-  accumulator: OpenAIStreamAccumulator,
-  index: number,
-  callId?: string,
-): StreamedToolCall {
-  const { toolCalls } = accumulator;
-  return (
-    toolCalls.find((call) => callId && call.id === callId) ??
-    // Without an id the place alone tells: the same call comes up again in the finished response.
-    toolCalls.find((call) => call.index === index && (!callId || !call.id)) ??
-    addToolCall(accumulator, index)
-  );
+function streamedToolCall({ toolCalls }: OpenAIStreamAccumulator, index: number, callId?: string): StreamedToolCall {
+  const known = callId && toolCalls.withId(callId);
+  if (known) return known;
+  // Without an id the place alone tells: the same call comes up again in the finished response.
+  const placed = toolCalls.at(index);
+  return placed && !(callId && placed.id) ? placed : toolCalls.add(index);
 }
 
 /** Such as "rate_limit_exceeded: Try again later." */
@@ -136,9 +131,10 @@ function takeFinishedItem(accumulator: OpenAIStreamAccumulator, event: Event, it
       break;
     case "function_call": {
       if (!isText(item.name)) break;
+      const { toolCalls } = accumulator;
       const call = openToolCall(accumulator, event, item);
-      call.id ??= inventToolCallId(`response-call-${call.index}`);
-      call.argsBuffer = isText(item.arguments) ? item.arguments : "{}";
+      if (!call.id) toolCalls.identify(call, inventToolCallId(`response-call-${call.index}`));
+      toolCalls.replaceArguments(call, isText(item.arguments) ? item.arguments : "{}");
       break;
     }
   }
@@ -155,7 +151,7 @@ function refusalOf({ content }: Event): string {
 function openToolCall(accumulator: OpenAIStreamAccumulator, event: Event, item: Event): StreamedToolCall {
   const callId = isNonBlank(item.call_id) ? item.call_id : undefined;
   const call = streamedToolCall(accumulator, outputIndex(accumulator, event), callId);
-  if (callId) call.id = callId;
+  if (callId) accumulator.toolCalls.identify(call, callId);
   if (isText(item.name)) call.name = item.name;
   return call;
 }

@@ -12,28 +12,14 @@ import type { TokenUsage } from "../token-usage.ts";
 import { assertUsableAnswer, type EarlyEnd, earlyEndOf } from "../usable-answer.ts";
 import { readEventStream, recognizeAnswer } from "./answer-body.ts";
 import type { AnswerFormat, ProviderStreamObserver } from "./stream-observer.ts";
+import { StreamedToolCalls } from "./streamed-tool-calls.ts";
 
 /** Most servers send the usage right behind the finish reason; some send nothing more and keep the connection open. */
 const usageWaitMs = 1_000;
 
-export interface StreamedToolCall {
-  index: number;
-  /** The index under which the server sends its pieces; several calls can share one. */
-  serverIndex?: number;
-  id?: string;
-  type?: string;
-  name?: string;
-  /** The JSON text of the arguments, as far as it has arrived. */
-  argsBuffer: string;
-  /** They end in a bracket. To look there in each piece would copy all that has arrived. */
-  mayBeWhole?: boolean;
-  /** What the server wants back with the call, such as the signature of the thought behind it. */
-  extraContent?: Record<string, unknown>;
-}
-
 export interface OpenAIStreamAccumulator {
   content: string;
-  toolCalls: StreamedToolCall[];
+  readonly toolCalls: StreamedToolCalls;
   finishReason?: string;
   incompleteReason?: string;
   /** At least one event has arrived. */
@@ -107,8 +93,7 @@ const longestUnseen = 2_000_000;
 
 /** Some models lose their way and repeat themselves until somebody stops them. */
 function goesOnForEver({ content, toolCalls }: OpenAIStreamAccumulator, thoughtLength: number): boolean {
-  const argumentsLength = toolCalls.reduce((sum, { argsBuffer }) => sum + argsBuffer.length, 0);
-  return content.length > MAX_TEXT_LENGTH || Math.max(thoughtLength, argumentsLength) > longestUnseen;
+  return content.length > MAX_TEXT_LENGTH || Math.max(thoughtLength, toolCalls.argumentsLength) > longestUnseen;
 }
 
 export async function readStreamedAnswer(
@@ -156,7 +141,7 @@ export async function readStreamedAnswer(
     outputCharacters: content.length,
   });
   if (failure !== undefined) throw answerFailed(failure);
-  assertUsableAnswer({ ...accumulator, toolArguments: accumulator.toolCalls.map((call) => call.argsBuffer) });
+  assertUsableAnswer({ ...accumulator, toolArguments: Array.from(accumulator.toolCalls, (call) => call.argsBuffer) });
   if (finishReason === "transport_eof" && (content.trim() || accumulator.toolCalls.length > 0)) {
     const message = "Provider response ended before it was finished (finish: transport_eof).";
     throw new ModelCallError({ code: "interrupted" }, message);
@@ -174,7 +159,7 @@ export function emptyResult(protocol: string, { finishReason, hasBegun }: OpenAI
 export function createOpenAIStreamAccumulator(): OpenAIStreamAccumulator {
   return {
     content: "",
-    toolCalls: [],
+    toolCalls: new StreamedToolCalls(),
     reasoningItems: new Map(),
     reasoningContent: "",
     reasoningDetails: [],
@@ -185,18 +170,10 @@ export function createOpenAIStreamAccumulator(): OpenAIStreamAccumulator {
   };
 }
 
-/** A new call; one that finds its place taken goes to the end. */
-export function addToolCall({ toolCalls }: OpenAIStreamAccumulator, index: number): StreamedToolCall {
-  const taken = toolCalls.map((call) => call.index);
-  const call = { index: taken.includes(index) ? Math.max(...taken) + 1 : index, argsBuffer: "" };
-  toolCalls.push(call);
-  return call;
-}
-
 export function finalizeOpenAIStream(answer: OpenAIStreamAccumulator): ChatPayload {
   const { content, toolCalls, usage, reasoningItems, reasoningContent, reasoningDetails } = answer;
-  const tool_calls = toolCalls
-    .toSorted((one, other) => one.index - other.index)
+  const tool_calls = [...toolCalls]
+    .sort((one, other) => one.index - other.index)
     .map(({ id, type = "function", name, argsBuffer, extraContent }) => ({
       id,
       type,

@@ -1,7 +1,11 @@
 import { expect, test } from "vitest";
+import { processorMs } from "../../../../shared/processor-time.fixture.ts";
 import { readOpenAICompatibleStream } from "../chat-transport.ts";
 import { readOpenAIResponsesStream } from "../responses-transport.ts";
+import { reduceOpenAIStreamDataLine } from "./chat-stream.ts";
+import { reduceResponsesStreamDataLine } from "./responses-stream.ts";
 import type { ProviderStreamObserver, ResponseProgress } from "./stream-observer.ts";
+import { createOpenAIStreamAccumulator, type DataLineReducer } from "./streamed-answer.ts";
 
 const { signal } = new AbortController();
 
@@ -242,4 +246,45 @@ test("a whole Responses answer must be complete", async () => {
   for (const body of [{ status: "incomplete", output: [message("Hi")] }, { status: "completed" }]) {
     await expect(whole(body)).rejects.toThrow("Provider returned an incomplete Responses result.");
   }
+});
+
+const many = 20_000;
+const call = (index: number, made: object) => chunk({ tool_calls: [{ index, ...made }] });
+const code = JSON.stringify({ content: "{}\n".repeat(many) });
+
+test.each<[string, DataLineReducer, object[], number]>([
+  [
+    "many calls",
+    reduceOpenAIStreamDataLine,
+    Array.from({ length: many }, (_, index) => [
+      call(index, { id: `call-${index}`, function: { name: "read_file", arguments: "{" } }),
+      call(index, { function: { arguments: "}" } }),
+    ]).flat(),
+    many,
+  ],
+  [
+    "a long text with many closing brackets",
+    reduceOpenAIStreamDataLine,
+    [...code.matchAll(/[^}]*\}/g)].map(([piece]) => call(0, { function: { name: "write_file", arguments: piece } })),
+    1,
+  ],
+  [
+    "many calls of the other protocol",
+    reduceResponsesStreamDataLine,
+    Array.from({ length: many }, (_, output_index) => {
+      const item = { type: "function_call", call_id: `call-${output_index}`, name: "read_file", arguments: "{}" };
+      return [
+        { type: "response.output_item.added", output_index, item },
+        { type: "response.function_call_arguments.delta", output_index, delta: "{}" },
+        { type: "response.output_item.done", output_index, item },
+      ];
+    }).flat(),
+    many,
+  ],
+])("%s: read in linear time", (_, reduce, pieces, calls) => {
+  const answer = createOpenAIStreamAccumulator();
+  const lines = pieces.map((piece) => JSON.stringify(piece));
+  expect(processorMs(() => lines.map((line) => reduce(answer, line)))).toBeLessThan(3_000);
+  expect(answer.toolCalls.length).toBe(calls);
+  expect([...answer.toolCalls].every(({ argsBuffer }) => JSON.parse(argsBuffer))).toBe(true);
 });
