@@ -80,6 +80,8 @@ export interface MeetingLibraryEntry {
   hasTranscript: boolean;
   /** What is kept of a transcription that didn't get to its end. */
   transcribedPieces: number;
+  /** The newest transcription has not heard all of the sound, as when it was cut off. */
+  isPartlyTranscribed: boolean;
   kbImported: boolean;
   sourceId?: string | undefined;
   summarized?: boolean;

@@ -72,6 +72,17 @@ test("a recording that a kill left open is found by the next host, and one witho
   expect(existsSync(next.meetingDir)).toBe(false);
 });
 
+test("the words of a recording that a kill ended don't pass for its whole transcript", async () => {
+  const folder = createTestFolder();
+  const { host, append, meetingDir } = startRecording(folder);
+  append("one");
+  succeeded(await host.meetingLibrary.saveTranscript({ meetingDir, content: "Hello", hasGaps: true }));
+  const library = createTestHost(folder).meetingLibrary;
+  expect(succeeded(await library.list()).entries).toMatchObject([{ hasTranscript: true, isPartlyTranscribed: true }]);
+  succeeded(await library.saveTranscript({ meetingDir, content: "Hello, all of you" }));
+  expect(succeeded(await library.list()).entries).toMatchObject([{ hasTranscript: true, isPartlyTranscribed: false }]);
+});
+
 test("a recording whose manifest is still unwritten stays in the library under a new name", async () => {
   const folder = createTestFolder();
   const { append, meetingDir } = startRecording(folder);

@@ -45,3 +45,25 @@ test("each click counts for a control that is drawn anew, and a double click sti
   await userEvent.dblClick(show("p", "Word", () => {}));
   expect(getSelection()?.toString()).toBe("Word");
 });
+
+test("a double click adds one thing: neither the next row's, which has moved up, nor another of a button's own", async () => {
+  holdSecondClicks();
+  const list = document.body.appendChild(document.createElement("ul"));
+  const added: string[] = [];
+  for (const name of ["Add shop 1", "Add shop 2", "Add shop 3"]) {
+    const row = list.appendChild(Object.assign(document.createElement("button"), { textContent: name }));
+    row.onclick = () => {
+      row.remove();
+      added.push(name);
+    };
+    row.style.display = "block";
+  }
+  await userEvent.dblClick(list.querySelector("button")!);
+  expect(added).toEqual(["Add shop 1"]);
+
+  const task = show("button", "Add a task", () => added.push("task"));
+  task.dataset.once = "";
+  await userEvent.dblClick(task);
+  await userEvent.click(task);
+  expect(added.slice(1)).toEqual(["task", "task"]);
+});

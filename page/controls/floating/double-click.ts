@@ -1,7 +1,8 @@
 /**
  * A double click is meant for what was there when it began. Its second click doesn't reach a sheet, dialog or menu that
  * the first has opened, nor whatever stands where the pressed control was: it neither presses the next step's button nor
- * selects the texts of a screen that has just come. Nor does it end at once what "Start" has begun.
+ * selects the texts of a screen that has just come. Nor does it end at once what "Start" has begun. A button that adds
+ * something has `data-once`, and so adds one thing.
  */
 const layers = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="menu"]';
 const controls = "button, a[href], summary, [role=button], [role=tab], [role=menuitem], [role=option]";
@@ -15,6 +16,7 @@ const nameOf = (control: Element | null) =>
   (control?.ariaLabel || control?.textContent?.trim())?.replaceAll(/[\d.,]+/g, "");
 
 let openAtFirstPress: ReadonlySet<Element> = new Set();
+let thereAtFirstPress = new WeakSet<Element>();
 let pressed: { control: Element; name: string | undefined } | undefined;
 
 function holdSecondClick(event: MouseEvent): void {
@@ -22,6 +24,7 @@ function holdSecondClick(event: MouseEvent): void {
   if (event.detail === 1 && event.type === "mousedown") {
     const control = controlOf(event);
     openAtFirstPress = new Set(openLayers());
+    thereAtFirstPress = new WeakSet(document.querySelectorAll(controls));
     pressed = control ? { control, name: nameOf(control) } : undefined;
   }
   if (event.detail < 2 || (openLayers().every((layer) => openAtFirstPress.has(layer)) && meetsPressed(event))) return;
@@ -29,11 +32,15 @@ function holdSecondClick(event: MouseEvent): void {
   event.stopImmediatePropagation();
 }
 
-/** A control may have been drawn anew by its first click, as the arrows of a calendar are. */
+/**
+ * A control may have been drawn anew by its first click, as the arrows of a calendar are. One that stood elsewhere before
+ * belongs to the next row, which has moved up.
+ */
 function meetsPressed(event: MouseEvent): boolean {
   const control = controlOf(event);
   if (!pressed || (control === pressed.control && event.type !== "click")) return true;
-  return control !== null && nameOf(control) === pressed.name;
+  if (!control || control.matches("[data-once]")) return false;
+  return (control === pressed.control || !thereAtFirstPress.has(control)) && nameOf(control) === pressed.name;
 }
 
 /** Listens once, however often it is called. */

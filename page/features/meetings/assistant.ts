@@ -26,7 +26,8 @@ export class Assistant {
   readonly settings = { microphoneId: "", systemAudio: true, language: "" as "" | "zh" | "en", live: true };
   microphones: MediaDeviceInfo[] = [];
   isOpen = false;
-  isSummarizing = false;
+  /** Ends with the summary that is being written. */
+  summarizing: Promise<void> | null = null;
   fileTranscription: FileTranscription | null = null;
   upload: Upload | null = null;
 

@@ -32,7 +32,12 @@ import {
 } from "../meeting-folder.ts";
 import { describeSound, describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
 import { Refusal, resultOf } from "../results.ts";
-import { countKeptSpeech, forgetKeptSpeech } from "../transcription/kept-speech.ts";
+import {
+  countKeptSpeech,
+  forgetKeptSpeech,
+  isPartlyTranscribed,
+  notePartlyTranscribed,
+} from "../transcription/kept-speech.ts";
 import { isValidMeetingName, sanitizeImportDirName } from "./meeting-names.ts";
 
 const MAX_TRANSCRIPT_BYTES = 4 * 1024 * 1024;
@@ -90,6 +95,7 @@ export function createMeetingLibraryStore(
       segmentFiles: segments.map(({ file }) => file),
       hasTranscript: resolveTranscriptPath(meetingDir) !== undefined,
       transcribedPieces: await countKeptSpeech(meetingDir),
+      isPartlyTranscribed: isPartlyTranscribed(meetingDir),
       kbImported: kbImportedAt !== undefined,
       sourceId,
     };
@@ -190,7 +196,7 @@ export function createMeetingLibraryStore(
     // In a meeting called "transcript" the two are one file. An older one that stays behind is never read.
     if (basename(meetingDir).toLowerCase() !== "transcript") await rm(olderTranscriptPath(meetingDir)).catch(() => {});
     // The next try sends only what is missing.
-    if (!hasGaps) await forgetKeptSpeech(meetingDir);
+    await (hasGaps ? notePartlyTranscribed(meetingDir) : forgetKeptSpeech(meetingDir));
     log("transcript_save", { name: basename(meetingDir), length: content.length });
     return { path };
   }

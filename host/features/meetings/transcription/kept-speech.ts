@@ -1,6 +1,7 @@
 // Every piece of a recording is paid for, so what has been heard of it stays beside it until all of it is written.
 import { createHash } from "node:crypto";
-import { readdir, readFile, rm } from "node:fs/promises";
+import { existsSync } from "node:fs";
+import { mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
@@ -9,6 +10,12 @@ import type { Speech } from "./speech-to-text.ts";
 const KeptSpeech = z.object({ text: z.string().min(1), vtt: z.string() });
 
 const folderOf = (meetingDir: string) => join(meetingDir, ".transcribed");
+
+/** A transcript may be there all the same, with gaps or without its end. */
+export const isPartlyTranscribed = (meetingDir: string): boolean => existsSync(folderOf(meetingDir));
+
+export const notePartlyTranscribed = (meetingDir: string): Promise<unknown> =>
+  mkdir(folderOf(meetingDir), { recursive: true });
 
 /** How many pieces are there of a transcription that didn't get to its end. */
 export async function countKeptSpeech(meetingDir: string): Promise<number> {

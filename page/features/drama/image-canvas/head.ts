@@ -24,7 +24,7 @@ export function canvasHead(canvas: ImageCanvas): TemplateResult {
     back: { label: options.returnLabel, run: () => void canvas.close() },
     title: t("title"),
     detail: html`<span role="status">${state}</span>`,
-    tools: html`${dramaAction({ label: t("add"), icon: "photo-plus", kind: "quiet", run: addNode })}
+    tools: html`${dramaAction({ label: t("add"), icon: "photo-plus", kind: "quiet", marks: { "data-once": "" }, run: addNode })}
     ${dramaAction({ label: t("overview"), icon: "layout-board", kind: "quiet", run: () => void canvas.goToOverview() })}
     ${dramaAction({
       label: t("save"),

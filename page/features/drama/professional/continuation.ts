@@ -64,7 +64,7 @@ function showNextEpisode(canvas: InnerCanvas, suggested: string): void {
         label: t("create"),
         icon: "plus",
         kind: "primary",
-        marks: { "data-professional-next-confirm": "" },
+        marks: { "data-professional-next-confirm": "", "data-once": "" },
         run: create,
       })}
     `,

@@ -62,6 +62,7 @@ export function projectRail(canvas: InnerCanvas): TemplateResult {
             type="button"
             class="open"
             data-professional-new-project
+            data-once
             @click=${() => canvas.action(() => beginProject(canvas))}
           >
             ${icon("plus")}<span>${t("newProject")}</span>
@@ -106,6 +107,7 @@ const episodeRows = (canvas: InnerCanvas, project: DramaProjectDocument) => html
       type="button"
       class="open"
       data-professional-new-episode
+      data-once
       @click=${() => canvas.action(() => canvas.newEpisode())}
     >
       <span>${icon("plus")} ${t("newEpisode")}</span>

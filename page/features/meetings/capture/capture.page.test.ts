@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
 import type { PanelServices } from "../../panel.ts";
 import { Assistant } from "../assistant.ts";
+import { mount } from "../panel.ts";
 
 test("a logout while the microphone is being opened leaves none open", async () => {
   const microphone = Promise.withResolvers<MediaStream>();
@@ -24,6 +26,45 @@ test("a logout while the microphone is being opened leaves none open", async () 
   await started;
   await expect.poll(() => capture.phase).toBe("idle");
   expect(stream.getTracks().map(({ readyState }) => readyState)).toEqual(["ended"]);
+});
+
+test("the space bar doesn't end the recording that it has just begun", async () => {
+  vi.spyOn(navigator.mediaDevices, "getUserMedia").mockImplementation(
+    async () => new AudioContext().createMediaStreamDestination().stream,
+  );
+  vi.spyOn(navigator.mediaDevices, "getDisplayMedia").mockRejectedValue(new DOMException("", "NotAllowedError"));
+  const root = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => {
+    root.remove();
+    vi.restoreAllMocks();
+  });
+  const panel = mount(root, {
+    api: {
+      onMeetingTranscribeProgress() {},
+      onMeetingSaveAndStop() {},
+      onLlmWikiPromotionEnd() {},
+      getMeetingMediaPermissions: async () => ({ microphone: "granted", screen: "granted" }),
+      meetingRecorderReportCaptureEvent: async () => ({ ok: true }),
+      meetingRecorderOpen: async () => ({ ok: true, recordingId: "one", meetingDir: "/meetings/one" }),
+      meetingRecorderAppendChunk: async () => ({ ok: true }),
+      meetingRecorderFinalize: async () => ({ ok: true }),
+      meetingLibraryList: async () => ({ ok: true, entries: [] }),
+    },
+    addWindowBarPlace: () => document.createElement("div"),
+    accountChanged: { on() {} },
+    preflights: {},
+    whileShown: () => new AbortController().signal,
+  } as unknown as PanelServices);
+  panel.show?.();
+  await page.getByRole("button", { name: "开始录音" }).click();
+  await page.getByRole("button", { name: "仅录音" }).click();
+  const stop = page.getByRole("button", { name: "停止录音" });
+  await expect.element(stop).toBeVisible();
+  await expect.element(stop).not.toHaveFocus();
+  await userEvent.keyboard(" ");
+  await expect.element(stop).toBeVisible();
+  await userEvent.keyboard("{Tab} ");
+  await expect.element(page.getByRole("button", { name: "开始录音" })).toBeVisible();
 });
 
 test("the live text is saved with each batch and before the recording is finalized, after which the window may close", async () => {

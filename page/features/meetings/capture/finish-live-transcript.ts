@@ -1,5 +1,5 @@
 import type { Assistant } from "../assistant.ts";
-import { runSummarize } from "../summary/run-summary.ts";
+import { summarizeInTurn } from "../summary/run-summary.ts";
 import type { BatchRun } from "../transcript/batch-run.ts";
 import { t } from "../transcript/texts.ts";
 
@@ -18,5 +18,5 @@ export async function finishLiveTranscript(
   onSettled();
   const outcome = await transcript.saveTranscriptModule(run, "savedAutomatically");
   library.sayAbout(meetingDir, outcome.tone === "error" ? outcome : null);
-  if (outcome.tone !== "error") await runSummarize(assistant, meetingDir);
+  if (outcome.tone !== "error") await summarizeInTurn(assistant, meetingDir);
 }

@@ -21,7 +21,7 @@ export function recordCard(assistant: Assistant): TemplateResult {
     if (phase === "idle") void handleMeetingRecordingChoice(assistant);
     if (phase === "recording") void capture.stopRecording();
   }
-  return html`<section class="meeting-recorder" data-phase=${phase}>
+  return html`<section class="meeting-recorder" data-phase=${phase} role="group" tabindex="-1" aria-label=${t("recorder")}>
     <time class="meeting-elapsed">${formatElapsed(elapsedMs)}</time>
     ${spectrum.dom}
     <button
@@ -73,4 +73,8 @@ async function handleMeetingRecordingChoice(assistant: Assistant): Promise<void>
     if (setup === "gated") return;
   }
   await assistant.capture.startRecording();
+  // The button ends the recording now, and the space bar must not press it for somebody who only started.
+  const { activeElement } = document;
+  if (assistant.capture.phase === "recording" && activeElement?.id === RECORD_BUTTON_ID)
+    activeElement.closest("section")?.focus({ preventScroll: true });
 }

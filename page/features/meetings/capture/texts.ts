@@ -1,6 +1,7 @@
 import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
+  recorder: { "zh-CN": "录音", "en-US": "Recorder" },
   start: { "zh-CN": "开始录音", "en-US": "Start recording" },
   stop: { "zh-CN": "停止录音", "en-US": "Stop recording" },
   idle: { "zh-CN": "点击开始录音", "en-US": "Click to start recording" },

@@ -15,6 +15,7 @@ const entry: MeetingLibraryEntry = {
   segmentFiles: ["segment-001.wav"],
   hasTranscript: true,
   transcribedPieces: 0,
+  isPartlyTranscribed: false,
   kbImported: false,
 };
 
@@ -70,6 +71,15 @@ test("a second transcription that fails in part replaces the earlier text only w
   // What was transcribed stays paid for.
   const content = expect.stringMatching(/^\[00:00\] half/);
   expect(meetingTranscriptSave.mock.calls).toMatchObject([[{ content, hasGaps: true }]]);
+});
+
+test("a meeting whose transcript was cut off can be transcribed from its row", async () => {
+  const reads = { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) };
+  openPanel({ reads }, [{ ...entry, isPartlyTranscribed: true }]);
+  await expect.element(page.getByText(/转写不完整/)).toBeVisible();
+  await page.getByRole("button", { name: "转写", exact: true }).click();
+  await page.getByRole("button", { name: "现在转写" }).click();
+  await expect.element(page.getByText(FIRST)).toBeVisible();
 });
 
 test("the transcription that led to connecting Workers AI begins once that is done, without another question", async () => {

@@ -4,7 +4,7 @@ import type { MeetingLibraryEntry, MeetingTranscribeProgress } from "../../../..
 import type { ProgressCount } from "../../../controls/content/progress.ts";
 import type { Assistant, Note } from "../assistant.ts";
 import { answerOf } from "../host-answers.ts";
-import { runSummarize } from "../summary/run-summary.ts";
+import { summarizeInTurn } from "../summary/run-summary.ts";
 import type { BatchRun } from "../transcript/batch-run.ts";
 import { chooseForFile } from "../transcription-choice.ts";
 import { isTooLargeForPage, prepareFileChunks, UndecodableAudio } from "./file-chunks.ts";
@@ -64,7 +64,7 @@ async function transcribe(assistant: Assistant, entry: MeetingLibraryEntry): Pro
   );
   assistant.fileTranscription = null;
   library.sayAbout(meetingDir, note);
-  if (isComplete) await runSummarize(assistant, meetingDir);
+  if (isComplete) await summarizeInTurn(assistant, meetingDir);
   return "started";
 }
 

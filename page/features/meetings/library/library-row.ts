@@ -39,13 +39,15 @@ function libraryRow(assistant: Assistant, entry: MeetingLibraryEntry, number: nu
   </li>`;
 }
 
-function interruptedTranscription({ hasTranscript, transcribedPieces: count }: MeetingLibraryEntry): Note | null {
-  return hasTranscript || count === 0 ? null : { text: t("interrupted", { count }) };
+function interruptedTranscription(entry: MeetingLibraryEntry): Note | null {
+  const { hasTranscript, transcribedPieces: count, isPartlyTranscribed } = entry;
+  if (count > 0) return { text: t("interrupted", { count }) };
+  return hasTranscript && isPartlyTranscribed ? { text: t("partly") } : null;
 }
 
 function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateResult {
   const { library, transcript, page, fileTranscription } = assistant;
-  const { meetingDir, hasTranscript, summarized, promotedArticleId } = entry;
+  const { meetingDir, hasTranscript, isPartlyTranscribed, summarized, promotedArticleId } = entry;
   const isBusy = library.isBusy(meetingDir);
   const summarizeLabel = t(summarized || isInKnowledgeBase(entry) ? "resummarize" : "summarize");
   return html`${iconButton("pencil", t("rename"), () => library.editName(meetingDir), isBusy)}
@@ -54,12 +56,17 @@ function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateR
   ${
     hasTranscript
       ? iconButton("file-text", t("view"), () => transcript.viewLibraryTranscript(entry), fileTranscription !== null)
-      : iconButton(
+      : nothing
+  }
+  ${
+    !hasTranscript || isPartlyTranscribed
+      ? iconButton(
           "text-recognition",
           t("transcribe"),
           () => runStreamingTranscription(assistant, entry, "library"),
           isBusy,
         )
+      : nothing
   }
   ${hasTranscript ? iconButton("sparkles", summarizeLabel, () => runSummarize(assistant, meetingDir), isBusy) : nothing}
   ${

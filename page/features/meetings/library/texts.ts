@@ -33,6 +33,10 @@ export const t = defineTexts({
     "zh-CN": "转写没有做完，已保留 {count} 段。点击“转写”会接着做。",
     "en-US": "The transcription didn't get to its end. Pieces kept: {count}. Transcribe goes on from there.",
   },
+  partly: {
+    "zh-CN": "转写不完整，缺少部分录音的文字。点击“转写”可以补全。",
+    "en-US": "Some of the recording is missing from the transcript. Transcribe completes it.",
+  },
   view: { "zh-CN": "查看转写", "en-US": "View transcript" },
   summarize: { "zh-CN": "生成会议总结", "en-US": "Summarize" },
   resummarize: { "zh-CN": "重新总结", "en-US": "Summarize again" },

@@ -1,7 +1,28 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import type { PanelServices } from "../../panel.ts";
+import { Assistant } from "../assistant.ts";
 import { mount } from "../panel.ts";
+import { summarizeInTurn } from "./run-summary.ts";
+
+test("a meeting that ends while another one is being summarised gets its summary after that", async () => {
+  const first = Promise.withResolvers<{ ok: boolean; error: string }>();
+  const asked: string[] = [];
+  const api = {
+    meetingSummarize: ({ meetingDir }: { meetingDir: string }) => {
+      asked.push(meetingDir);
+      return first.promise;
+    },
+    meetingLibraryList: async () => ({ ok: true, entries: [] }),
+  };
+  const assistant = new Assistant({ api, preflights: {} } as unknown as PanelServices, () => {});
+  const all = ["one", "two", "three"].map((meetingDir) => summarizeInTurn(assistant, meetingDir));
+  await expect.poll(() => asked).toEqual(["one"]);
+  expect(assistant.library.isBusy("three")).toBe(true);
+  first.resolve({ ok: false, error: "offline" });
+  await Promise.all(all);
+  expect(asked).toEqual(["one", "two", "three"]);
+});
 
 test("a summary that the user has corrected is written anew only with their consent", async () => {
   const root = document.body.appendChild(document.createElement("div"));

@@ -8,17 +8,31 @@ import { answerOf } from "../host-answers.ts";
 import { reviewMeetingSummary, showSummaryProgress } from "./review-dialog.ts";
 import { t } from "./texts.ts";
 
+/** For a transcript that was just written: it waits for its turn, where a click is refused. */
+export async function summarizeInTurn(assistant: Assistant, meetingDir: string): Promise<void> {
+  while (assistant.summarizing) {
+    assistant.library.sayAbout(meetingDir, { text: t("waiting"), tone: "busy" });
+    await assistant.summarizing;
+  }
+  await runSummarize(assistant, meetingDir);
+}
+
 /** `previous` is the summary that the user has just left, which is offered again if this one fails. */
 export async function runSummarize(assistant: Assistant, meetingDir: string, previous?: MeetingSummary): Promise<void> {
   const { page, library } = assistant;
-  if (assistant.isSummarizing) return library.sayAbout(meetingDir, { text: t("busy") });
+  if (assistant.summarizing) return library.sayAbout(meetingDir, { text: t("busy") });
   const name = displayNameForPath(meetingDir);
   const [label, title, wait] = previous
     ? (["resummarizing", "resummarizingTitle", "waitAgain"] as const)
     : (["summarizing", "summarizingTitle", "wait"] as const);
-  assistant.isSummarizing = true;
+  const written = Promise.withResolvers<void>();
+  assistant.summarizing = written.promise;
+  const end = () => {
+    assistant.summarizing = null;
+    written.resolve();
+  };
   if (!(await mayReplaceSummary(assistant, previous?.sourceId ?? library.find(meetingDir)?.sourceId, name))) {
-    assistant.isSummarizing = false;
+    end();
     return previous && review(assistant, meetingDir, previous);
   }
   library.sayAbout(meetingDir, { text: t(label), tone: "busy" });
@@ -27,7 +41,7 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
 
   const result = await answerOf(page.api.meetingSummarize({ meetingDir }));
   await library.refreshLibraryList();
-  assistant.isSummarizing = false;
+  end();
   library.sayAbout(meetingDir, result.ok ? { text: t("done") } : { text: result.error, tone: "error" });
   // A user who has turned to something else isn't interrupted by a dialog.
   const isAwaited = progress?.open && assistant.isOpen;

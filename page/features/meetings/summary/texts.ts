@@ -2,6 +2,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 
 export const t = defineTexts({
   busy: { "zh-CN": "已有总结任务进行中，请稍候再试", "en-US": "Another summary is being written. Try again later." },
+  waiting: { "zh-CN": "等待上一个总结完成…", "en-US": "Waiting for the summary before this one…" },
   summarizing: { "zh-CN": "总结中…", "en-US": "Summarizing…" },
   resummarizing: { "zh-CN": "重新总结中…", "en-US": "Summarizing again…" },
   summarizingTitle: { "zh-CN": "正在总结《{name}》", "en-US": "Summarizing “{name}”" },

@@ -41,11 +41,22 @@ export interface IconAction {
   pressed?: boolean | undefined;
   /** Opens a menu. */
   menu?: boolean | undefined;
+  /** Adds something: one thing, also for a double click. */
+  adds?: boolean | undefined;
   run(event: Event): void;
 }
 
 /** A small button that only shows its icon. Its label is its tooltip and its name. */
-export function iconAction({ label, icon: glyph, disabled, busy, pressed, menu, run }: IconAction): TemplateResult {
+export function iconAction({
+  label,
+  icon: glyph,
+  disabled,
+  busy,
+  pressed,
+  menu,
+  adds,
+  run,
+}: IconAction): TemplateResult {
   return html`<button
     type="button"
     class="icon-button small"
@@ -54,6 +65,7 @@ export function iconAction({ label, icon: glyph, disabled, busy, pressed, menu, 
     aria-pressed=${pressed ?? nothing}
     aria-haspopup=${menu ? "menu" : nothing}
     aria-busy=${busy ? "true" : nothing}
+    ?data-once=${adds}
     ?disabled=${disabled}
     @click=${run}
   >

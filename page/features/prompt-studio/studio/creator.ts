@@ -108,6 +108,7 @@ function queueTools(studio: ImageStudio): TemplateResult[] {
     iconAction({
       label: taskTexts(isFull ? "taskLimit" : "addTask"),
       icon: "plus",
+      adds: true,
       run() {
         addPromptCorvantaTask(studio);
         focusPromptCorvantaTaskEditor(studio, studio.panelState.creator.selectedTaskId);

@@ -19,7 +19,7 @@ export function slicerView(gameUi: GameUi): TemplateResult {
         </button>
         <h3 id="game-ui-slicer-title">${t("slicerTitle")}</h3>
         <p id="game-ui-slicer-subtitle">${gameUi.slicerSubtitle()}</p>
-        <button type="button" id="game-ui-slicer-add-box" class="button small" @click=${() => gameUi.slicer?.addBox()}>
+        <button type="button" id="game-ui-slicer-add-box" class="button small" data-once @click=${() => gameUi.slicer?.addBox()}>
           ${icon("square-plus")} ${t("addBox")}
         </button>
         <button

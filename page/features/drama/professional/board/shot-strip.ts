@@ -51,7 +51,7 @@ export function shotStrip(canvas: ProfessionalCanvas, view: BoardView | undefine
               label: t("addShot"),
               icon: "plus",
               iconOnly: true,
-              marks: { "data-professional-add-shot": "" },
+              marks: { "data-professional-add-shot": "", "data-once": "" },
               run: () => canvas.action(canvas.rooms.board.addShot),
             })
       }
