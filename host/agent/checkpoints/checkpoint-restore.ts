@@ -1,12 +1,10 @@
-import { existsSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
-import { linesFromEnd } from "../../core/session-log/file-lines.ts";
-import { parseSessionEvent } from "../../core/session-log/session-event.ts";
+import { checkpointEventType } from "../../core/session-log/durable-session-log.ts";
+import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { reduceSessionEvent, replayState, type SessionReplayState } from "../../sessions/replay/session-replay.ts";
-import { checkpointEventType } from "./checkpoint-store.ts";
 
 /**
  * Brings the checkpoints back after a restart. To be called with the stored queues in place and before the prompts
@@ -16,7 +14,7 @@ export function restoreToolLoopCheckpoints(host: CorvantaBackendHost): void {
   for (const [sessionId, queue] of host.sessionInboxSnapshots) {
     // Where no prompt has work before it, no turn can resume, and the log need not be read.
     if (!queue.items.some(({ status }) => activeStatuses.includes(status))) continue;
-    const logged = newestCheckpoint(host.getSessionEventLog(sessionId).path, sessionId);
+    const logged = newestCheckpoint(host.getSessionEventLog(sessionId), sessionId);
     if (!logged?.toolLoopCheckpoint) continue;
     host.toolLoopCheckpoints.set(sessionId, logged.toolLoopCheckpoint);
     host.toolLoopCheckpointHeads.set(sessionId, logged.toolLoopCheckpointHeads);
@@ -28,12 +26,10 @@ export function restoreToolLoopCheckpoints(host: CorvantaBackendHost): void {
 }
 
 /** What the last checkpoint event says, which outdates all before it: a log can hold gigabytes of them. */
-function newestCheckpoint(path: string, sessionId: string): SessionReplayState | null {
-  if (!existsSync(path)) return null;
+function newestCheckpoint(log: SessionEventLog, sessionId: string): SessionReplayState | null {
   const nothing = replayState(sessionId);
-  for (const line of linesFromEnd(path)) {
-    const event = line.includes(checkpointEventType) ? parseSessionEvent(line.toString()) : undefined;
-    if (event?.type !== checkpointEventType) continue;
+  for (const event of log.newestFirst(checkpointEventType)) {
+    if (event.type !== checkpointEventType) continue;
     const state = reduceSessionEvent(nothing, event);
     if (state !== nothing) return state;
     const { checkpoint } = event.payload;

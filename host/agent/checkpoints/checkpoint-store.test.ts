@@ -1,4 +1,4 @@
-import { rmSync } from "node:fs";
+import { readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
@@ -6,6 +6,7 @@ import type { SessionQueueSnapshot } from "../../../shared/session/queue/submiss
 import { nowIso } from "../../core/clock.ts";
 import { DurableSessionInbox } from "../../sessions/queue/session-inbox.ts";
 import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { calling, startScriptedHost } from "../turn/scripted-host.fixture.ts";
 import { restoreToolLoopCheckpoints } from "./checkpoint-restore.ts";
 import { consumeToolLoopCheckpoint, persistToolLoopCheckpoint } from "./checkpoint-store.ts";
 import { createProviderContinuationCheckpoint } from "./continuation-checkpoint.ts";
@@ -116,4 +117,25 @@ test("a host that stopped while it resumed a turn finds the turn with its new op
   restoreToolLoopCheckpoints(restarted);
   expect(restarted.toolLoopCheckpoints.get("session")?.operationId).toBe("second");
   expect(restarted.sessionInboxSnapshots.get("session")).toEqual(inbox.snapshot());
+});
+
+test("a long prompt stands in the log twice, whatever its turn does, and the model is told all of it after a crash", async () => {
+  const result = "a line of the file\n".repeat(500);
+  const thread = await startScriptedHost({ wire: "signedChat", files: { "long.txt": result } });
+  const { host, sessionId, gateway, requests } = thread;
+  const prompt = `${"pasted words ".repeat(50_000)}and their end`;
+  const reading = Array.from({ length: 5 }, (_, at) => calling("read_file", { path: "long.txt", offset: at + 1 }));
+  gateway.scriptReplies(...reading, { text: "Never sent.", heldUntil: new Promise(() => {}) });
+  await thread.send(prompt);
+  await expect.poll(() => requests().length).toBe(6);
+  const log = readFileSync(host.getSessionEventLog(sessionId).path, "utf8");
+  expect(log.split("and their end")).toHaveLength(3);
+  expect(log.length).toBeLessThan(2.5 * prompt.length);
+
+  await thread.restart();
+  gateway.scriptReplies({ text: "Read." });
+  await thread.resume();
+  expect(thread.answer()).toBe("Read.");
+  expect(JSON.stringify(requests().at(-1)!.turns)).toContain(JSON.stringify(prompt).slice(1, -1));
+  expect(thread.toolResults()).toHaveLength(5);
 });

@@ -4,12 +4,11 @@ import {
   toolLoopCheckpointRevision,
 } from "../../../shared/agent/tool-records.ts";
 import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import { checkpointEventType } from "../../core/session-log/durable-session-log.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { queueAround } from "../../sessions/queue/shorter-queues.ts";
 import { storedCheckpoint } from "./continuation-checkpoint.ts";
-
-export const checkpointEventType = "tool_loop.checkpoint";
 
 /**
  * Makes the checkpoint the one from which the session resumes and returns what is stored: the current checkpoint of
@@ -48,7 +47,7 @@ export function consumeToolLoopCheckpoint(
   if (!current || checkpointId(current) !== checkpointId(checkpoint)) return;
   try {
     host.recordCheckpointResults(sessionId);
-    appendCheckpoint(host, { ...current, status: "consumed" });
+    appendCheckpoint(host, { ...withoutResume(current), status: "consumed" });
     void shortenLog(host, sessionId);
   } catch (error) {
     // The turn must end all the same. Only a paused prompt is resumed, so a checkpoint that comes back does no harm.
@@ -62,12 +61,15 @@ export function consumeToolLoopCheckpoint(
 async function shortenLog(host: CorvantaBackendHost, sessionId: string): Promise<void> {
   try {
     await host.getSessionEventLog(sessionId).shortenEvents(checkpointEventType, (event) => {
-      const { resumeState: _, ...checkpoint } = event.payload.checkpoint as ToolLoopCheckpoint;
-      return { ...event, payload: { checkpoint } };
+      return { ...event, payload: { checkpoint: withoutResume(event.payload.checkpoint as ToolLoopCheckpoint) } };
     });
   } catch (error) {
     console.warn(`The log of thread ${sessionId} could not be shortened.`, error);
   }
+}
+
+function withoutResume({ resumeState: _, ...checkpoint }: ToolLoopCheckpoint): ToolLoopCheckpoint {
+  return checkpoint;
 }
 
 /** For a repeated mutation the log returns the event that it holds already, and that one counts. */

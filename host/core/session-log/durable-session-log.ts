@@ -6,9 +6,17 @@ import type { SessionEvent } from "./session-event.ts";
 import { createSessionEventLog, type SessionEventLog } from "./session-event-log.ts";
 import { logIdentifier, sessionLogPath } from "./session-log-names.ts";
 
+export const checkpointEventType = "tool_loop.checkpoint";
+
+/** What a turn needs to go on repeats itself. What is said and done stands whole. */
+const sharing = [checkpointEventType, "context.", "queue."];
+
 /** The lasting log of a session, named without its title, which changes. */
 export function openDurableSessionLog(sessionEventRoot: string, sessionId: string): SessionEventLog {
-  return createSessionEventLog(sessionLogPath(sessionEventRoot, logIdentifier(sessionId)), { recordKey });
+  return createSessionEventLog(sessionLogPath(sessionEventRoot, logIdentifier(sessionId)), {
+    recordKey,
+    sharing,
+  });
 }
 
 /** Whether there is a log at the path. One that can't be read is set aside: it would keep the workbench from opening. */

@@ -2,8 +2,9 @@ import { hash } from "node:crypto";
 import { type BigIntStats, closeSync, fstatSync, mkdirSync, openSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { encodeJson } from "../storage/encode-json.ts";
-import { linesOf, readPart } from "./file-lines.ts";
+import { linesOf } from "./file-lines.ts";
 import { parseSessionEvent, type SessionEvent } from "./session-event.ts";
+import { digestOfPiece, pieceInLine, type SharedPiece } from "./shared-texts.ts";
 
 /** Names the record whose state an event carries, when it carries one. */
 export type RecordKey = (event: Pick<SessionEvent, "type" | "payload">) => string | undefined;
@@ -11,7 +12,7 @@ export type RecordKey = (event: Pick<SessionEvent, "type" | "payload">) => strin
 /** Tells one state of a file from another, also after the file was renamed. */
 export type FileStamp = Pick<BigIntStats, "ino" | "size" | "mtimeNs">;
 
-interface EventPlace {
+export interface LinePlace {
   start: number;
   length: number;
 }
@@ -24,7 +25,9 @@ export interface LogFileIndex {
   highestSequence: number;
   malformedLines: number;
   /** Where the first event of each mutation stands. */
-  places: Map<string, EventPlace>;
+  places: Map<string, LinePlace>;
+  /** Where the pieces of shared texts stand, by their digests. */
+  pieces: Map<string, LinePlace>;
   /** The digest of the newest payload about each record. */
   newestPayloads: Map<string, string>;
 }
@@ -34,9 +37,12 @@ export function indexLogFile(path: string, stamp: FileStamp, recordKey?: RecordK
   let end = -1;
   for (const { bytes, start } of linesOf(path)) {
     end = start + bytes.length;
+    const place = { start, length: bytes.length };
+    const digest = digestOfPiece(bytes);
     const line = bytes.toString();
     const event = parseSessionEvent(line);
-    if (event) addToIndex(index, event, { start, length: bytes.length }, recordKey);
+    if (event) addToIndex(index, event, place, recordKey);
+    else if (digest !== undefined && pieceInLine(line) !== undefined) setLast(index.pieces, digest, place);
     else if (line.trim() !== "") index.malformedLines += 1;
   }
   index.endsInLineFeed = end < stamp.size;
@@ -47,6 +53,8 @@ export interface EncodedEvent {
   event: SessionEvent;
   /** Without its line feed. */
   line: Buffer;
+  /** The pieces of texts that it is the first to refer to. */
+  pieces?: readonly SharedPiece[];
 }
 
 const lineFeed = Buffer.from("\n");
@@ -60,11 +68,19 @@ export function appendToLogFile(
 ): LogFileIndex {
   // A line that a crash has torn must not take the next one with it.
   const opening = index.endsInLineFeed ? Buffer.alloc(0) : lineFeed;
-  const stamp = appendBytes(path, Buffer.concat([opening, ...events.flatMap(({ line }) => [line, lineFeed])]));
+  const stamp = appendBytes(
+    path,
+    Buffer.concat([opening, ...linesOfEvents(events).flatMap((line) => [line, lineFeed])]),
+  );
   let start = Number(index.stamp.size) + opening.length;
-  for (const { event, line } of events) {
-    addToIndex(index, event, { start, length: line.length }, recordKey);
-    start += line.length + 1;
+  const placeOf = ({ length }: Buffer) => {
+    const place = { start, length };
+    start += length + 1;
+    return place;
+  };
+  for (const { event, line, pieces = [] } of events) {
+    for (const piece of pieces) setLast(index.pieces, piece.digest, placeOf(piece.line));
+    addToIndex(index, event, placeOf(line), recordKey);
   }
   index.endsInLineFeed = true;
   // Where another process has written as well, the old stamp makes the log read the file again.
@@ -72,10 +88,13 @@ export function appendToLogFile(
   return index;
 }
 
-/** The first event of a mutation, as it stands in the file. */
-export function readIndexedEvent(path: string, index: LogFileIndex, mutationId: string): SessionEvent | undefined {
-  const place = index.places.get(mutationId);
-  return place && parseSessionEvent(readPart(path, place.start, place.length).toString());
+export const linesOfEvents = (events: readonly EncodedEvent[]): Buffer[] =>
+  events.flatMap(({ line, pieces = [] }) => [...pieces.map((piece) => piece.line), line]);
+
+/** The places stand in the order of the file. */
+function setLast(places: Map<string, LinePlace>, name: string, place: LinePlace): void {
+  places.delete(name);
+  places.set(name, place);
 }
 
 /** A record is looked for by its digest before it is written under the same. */
@@ -98,11 +117,12 @@ function emptyIndex(): LogFileIndex {
     highestSequence: 0,
     malformedLines: 0,
     places: new Map(),
+    pieces: new Map(),
     newestPayloads: new Map(),
   };
 }
 
-function addToIndex(index: LogFileIndex, event: SessionEvent, place: EventPlace, recordKey?: RecordKey): void {
+function addToIndex(index: LogFileIndex, event: SessionEvent, place: LinePlace, recordKey?: RecordKey): void {
   index.highestSequence = Math.max(index.highestSequence, event.sequence);
   if (!index.places.has(event.mutationId)) index.places.set(event.mutationId, place);
   const key = recordKey?.(event);

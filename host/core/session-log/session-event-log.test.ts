@@ -135,6 +135,60 @@ test("events are shortened in place while others are appended, and each is still
   expect(linesIn(path)).toBe(62);
 });
 
+test("long texts stand once in the events that share them, and go with the last of these", async () => {
+  const sharing = ["step", "context."];
+  const log = createSessionEventLog(path, { sharing });
+  const longText = (name: string) => Array.from({ length: 20_000 }, (_, line) => `${name} ${line} `).join("");
+  const copies = (name: string) => readFileSync(path, "utf8").split(`${name} 99 `).length - 1;
+  const result = `${longText("result")}語\ud800`;
+  const step = (number: number, used = result) =>
+    input(`s${number}`, { type: "step", payload: { short: "kept", state: { number, prompt: used, cache: [used] } } });
+  for (let number = 0; number < 9; number++) log.append(step(number));
+  log.append(input("c1", { type: "context.items", payload: { text: `${result} The text above is from a file.` } }));
+  log.append(input("c2", { type: "context.items", payload: { text: "\0text of a user" } }));
+  log.append(input("n1", { payload: { text: "\0text of a user" } }));
+  log.append(step(9, longText("step")));
+  expect([copies("result"), copies("step")]).toEqual([1, 1]);
+
+  const readEverything = () => {
+    const events = log.readAll();
+    for (const reader of [log, createSessionEventLog(path)]) {
+      expect(reader.readAll()).toEqual(events);
+      expect(reader.readAfter(3)).toEqual(events.slice(3));
+      expect([...reader.newestFirst("context.")].map(({ mutationId }) => mutationId)).toEqual(["c2", "c1"]);
+      for (const event of events) expect(reader.append(input(event.mutationId))).toEqual(event);
+    }
+    return events;
+  };
+  expect(readEverything().slice(0, 11)).toMatchObject([
+    ...Array.from({ length: 9 }, (_, number) => step(number)),
+    { payload: { text: `${result} The text above is from a file.` } },
+    { payload: { text: "\0text of a user" } },
+  ]);
+
+  const shortened = log.shortenEvents("step", (event) => ({ ...event, payload: { short: event.payload.short } }));
+  // Of what a late step refers to, one text is still needed by others and one by itself alone.
+  log.append(step(10));
+  log.append(step(11, longText("step")));
+  await shortened;
+  log.append(step(12));
+  expect(readEverything().slice(-3)).toMatchObject([step(10), step(11, longText("step")), step(12)]);
+  expect([copies("result"), copies("step")]).toEqual([1, 1]);
+  expect(log.diagnostics()).toEqual({ malformedLines: 0 });
+});
+
+test("a text that a crash has torn is written again", () => {
+  const text = `${"long ".repeat(1_000)}"}`;
+  const event = (id: string) => input(id, { type: "step", payload: { text } });
+  createSessionEventLog(path, { sharing: ["step"] }).append(event("m1"));
+  const [piece = ""] = readFileSync(path, "utf8").split("\n");
+  writeFileSync(path, piece.slice(0, -2));
+  const log = createSessionEventLog(path, { sharing: ["step"] });
+  const stored = log.append(event("m1"));
+  expect(log.readAll()).toEqual([stored]);
+  expect(createSessionEventLog(path).readAll()).toEqual([{ schemaVersion: 1, ...event("m1"), sequence: 1 }]);
+});
+
 test("an invalid event or one written from within another append leaves the log alone", () => {
   const log = createSessionEventLog(path);
   expect(() => log.appendBatch([input("m1"), input(" ")])).toThrow(new TypeError("Invalid session event"));

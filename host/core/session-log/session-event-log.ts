@@ -12,12 +12,14 @@ import {
   appendToLogFile,
   indexLogFile,
   isSameState,
+  type LinePlace,
   type LogFileIndex,
+  linesOfEvents,
   payloadDigest,
   type RecordKey,
-  readIndexedEvent,
 } from "./log-file-index.ts";
 import { isSessionEventInput, parseSessionEvent, type SessionEvent, type SessionEventInput } from "./session-event.ts";
+import { encodeSharing, hasReferences, pieceInLine } from "./shared-texts.ts";
 import { type Cut, moveIndex, withShorterEvents } from "./shorten-events.ts";
 
 export interface SessionEventLogOptions {
@@ -26,6 +28,8 @@ export interface SessionEventLogOptions {
   maxRotatedFiles?: number;
   /** Lets `holdsNewest` compare the states of records; without it the log holds none. */
   recordKey?: RecordKey;
+  /** How the types of the events begin whose long texts stand in the file once. It must not be limited. */
+  sharing?: readonly string[];
 }
 
 interface TypedEvent {
@@ -53,6 +57,9 @@ export class SessionEventLog {
   readonly maxFileBytes: number;
   readonly maxRotatedFiles: number;
   readonly #recordKey: RecordKey | undefined;
+  readonly #sharing: readonly string[];
+  /** While the file is shortened, the pieces in its old part may go. */
+  #sharedFrom = 0;
   /** The size of the file from which on its events are shortened again. */
   #nextShortening = leastShortening;
   #indexes: LogFileIndex[] = [];
@@ -62,6 +69,7 @@ export class SessionEventLog {
     this.maxFileBytes = isCount(options.maxFileBytes) && options.maxFileBytes > 0 ? options.maxFileBytes : Infinity;
     this.maxRotatedFiles = Math.max(0, Math.trunc(options.maxRotatedFiles ?? 0));
     this.#recordKey = options.recordKey;
+    this.#sharing = options.sharing ?? [];
   }
 
   append(input: SessionEventInput): SessionEvent {
@@ -105,11 +113,13 @@ export class SessionEventLog {
   /** The events whose type begins in one of these ways; the others are passed over without being parsed. */
   readTypes(...beginnings: string[]): SessionEvent[] {
     const events: SessionEvent[] = [];
+    const complete = this.#completion();
     for (const path of this.#paths()) {
       for (const { bytes } of linesOf(path)) {
         const isWanted = beginnings.some((beginning) => bytes.includes(beginning));
         const event = isWanted ? parseSessionEvent(bytes.toString()) : undefined;
-        if (event && beginnings.some((beginning) => event.type.startsWith(beginning))) events.push(event);
+        if (!event || !beginnings.some((beginning) => event.type.startsWith(beginning))) continue;
+        events.push(...complete(event, bytes));
       }
     }
     return events;
@@ -118,25 +128,28 @@ export class SessionEventLog {
   /** Like `readTypes`, but read from the end and only back to the newest event of the given type. */
   readTypesSince(beginning: string, firstType: string): SessionEvent[] {
     const events: SessionEvent[] = [];
-    for (const path of this.#paths().reverse()) {
-      for (const bytes of linesFromEnd(path)) {
-        const event = bytes.includes(beginning) ? parseSessionEvent(bytes.toString()) : undefined;
-        if (event?.type.startsWith(beginning)) events.push(event);
-        if (event?.type === firstType) return events.reverse();
-      }
+    for (const event of this.newestFirst(beginning)) {
+      events.push(event);
+      if (event.type === firstType) break;
     }
     return events.reverse();
+  }
+
+  /** The events whose type begins so, from the last to the first. Each is read when it is asked for. */
+  *newestFirst(beginning: string): Generator<SessionEvent> {
+    const complete = this.#completion();
+    for (const { event, line } of this.#fromEnd(beginning)) {
+      if (event.type.startsWith(beginning)) yield* complete(event, line);
+    }
   }
 
   /** The events that follow a number, read from the end of the log. */
   readAfter(sequence: number): SessionEvent[] {
     const events: SessionEvent[] = [];
-    for (const path of this.#paths().reverse()) {
-      for (const bytes of linesFromEnd(path)) {
-        const event = parseSessionEvent(bytes.toString());
-        if (event && event.sequence <= sequence) return events.reverse();
-        if (event) events.push(event);
-      }
+    const complete = this.#completion();
+    for (const { event, line } of this.#fromEnd()) {
+      if (event.sequence <= sequence) break;
+      events.push(...complete(event, line));
     }
     return events.reverse();
   }
@@ -155,13 +168,7 @@ export class SessionEventLog {
 
   /** The same number, read from the end of the log without indexing it. */
   peekLastSequence(): number {
-    for (const path of this.#paths().reverse()) {
-      for (const bytes of linesFromEnd(path)) {
-        const event = parseSessionEvent(bytes.toString());
-        if (event) return event.sequence;
-      }
-    }
-    return 0;
+    return this.#fromEnd().next().value?.event.sequence ?? 0;
   }
 
   /**
@@ -169,23 +176,30 @@ export class SessionEventLog {
    * file has doubled since the last time, so that all this work stays in proportion to what is logged.
    */
   async shortenEvents(type: string, shorten: (event: SessionEvent) => SessionEvent): Promise<void> {
-    const before = this.#currentIndex()?.stamp;
-    if (!before || Number(before.size) < this.#nextShortening) return;
+    const known = this.#currentIndex();
+    const end = Number(known?.stamp.size);
+    if (!known || end < this.#nextShortening) return;
     this.#nextShortening = Infinity;
-    const end = Number(before.size);
+    this.#sharedFrom = end;
+    const { ino } = known.stamp;
     const cuts: Cut[] = [];
     try {
-      await writeFileBeside(this.path, withShorterEvents(this.path, end, type, shorten, cuts), (temporary) => {
-        const index = this.#currentIndex();
-        if (index?.stamp.ino !== before.ino) return;
-        const added = Number(index.stamp.size) - end;
-        // Someone may have waited for the old file to be flushed.
-        if (added > 0) appendFileSync(temporary, readPart(this.path, end, added), { flush: true });
-        untilFreeSync(() => renameSync(temporary, this.path));
-        moveIndex(index, cuts);
-        index.stamp = statSync(this.path, { bigint: true });
-      });
+      await writeFileBeside(
+        this.path,
+        withShorterEvents({ path: this.path, end, index: known }, type, shorten, cuts),
+        (temporary) => {
+          const index = this.#currentIndex();
+          if (index?.stamp.ino !== ino) return;
+          const added = Number(index.stamp.size) - end;
+          // Someone may have waited for the old file to be flushed.
+          if (added > 0) appendFileSync(temporary, readPart(this.path, end, added), { flush: true });
+          untilFreeSync(() => renameSync(temporary, this.path));
+          moveIndex(index, cuts);
+          index.stamp = statSync(this.path, { bigint: true });
+        },
+      );
     } finally {
+      this.#sharedFrom = 0;
       this.#nextShortening = Math.max(leastShortening, 2 * Number(this.#currentIndex()?.stamp.size ?? 0));
     }
   }
@@ -221,7 +235,7 @@ export class SessionEventLog {
     const added = new Map<string, SessionEvent>();
     let sequence = highestSequence(files);
     const events = inputs.map((input) => {
-      const known = added.get(input.mutationId) ?? storedEvent(files, input.mutationId);
+      const known = added.get(input.mutationId) ?? this.#storedEvent(files, input.mutationId);
       if (known) return known;
       sequence += 1;
       const event: SessionEvent = { schemaVersion: 1, ...input, sequence };
@@ -234,13 +248,55 @@ export class SessionEventLog {
 
   /** Writes the events to the current file, whose index is given when there is one. */
   #write(events: readonly SessionEvent[], current: LogFileIndex | undefined): void {
-    const encoded = events.map((event) => ({ event, line: encodeJson(event) }));
-    const length = encoded.reduce((sum, { line }) => sum + line.length + 1, 0);
+    const isKnown = (digest: string) => (current?.pieces.get(digest)?.start ?? -1) >= this.#sharedFrom;
+    const encoded = events.map((event) =>
+      this.#sharing.some((beginning) => event.type.startsWith(beginning))
+        ? { event, ...encodeSharing(event, isKnown) }
+        : { event, line: encodeJson(event) },
+    );
+    const length = linesOfEvents(encoded).reduce((sum, line) => sum + line.length + 1, 0);
     if (length > this.maxFileBytes) return;
     const isFull = Number(current?.stamp.size ?? 0) + length > this.maxFileBytes;
     if (isFull) rotateFile(this.path, this.maxRotatedFiles);
     const index = appendToLogFile(this.path, encoded, isFull ? undefined : current, this.#recordKey);
     if (index !== current) this.#indexes.push(index);
+  }
+
+  #storedEvent(files: readonly IndexedFile[], mutationId: string): SessionEvent | undefined {
+    const file = files.find(({ index }) => index.places.has(mutationId));
+    const line = file && readLine(file.path, file.index.places.get(mutationId)!);
+    const event = line && parseSessionEvent(line.toString());
+    return event && this.#completion()(event, line)[0];
+  }
+
+  /** The events from the last to the first, without most of those that don't hold the word, and without shared texts. */
+  *#fromEnd(word = ""): Generator<{ event: SessionEvent; line: Buffer }> {
+    for (const path of this.#paths().reverse()) {
+      for (const line of linesFromEnd(path)) {
+        const event = line.includes(word) ? parseSessionEvent(line.toString()) : undefined;
+        if (event) yield { event, line };
+      }
+    }
+  }
+
+  /**
+   * Puts the shared texts into events; one whose texts are missing is left out. The log is indexed only if there are any.
+   */
+  #completion(): (event: SessionEvent, line: Buffer) => SessionEvent[] {
+    const pieces = new Map<string, string | undefined>();
+    const pieceOf = (digest: string) => {
+      if (!pieces.has(digest)) pieces.set(digest, this.#sharedPiece(digest));
+      return pieces.get(digest);
+    };
+    return (event, line) => {
+      const whole = hasReferences(line) ? parseSessionEvent(line.toString(), pieceOf) : event;
+      return whole ? [whole] : [];
+    };
+  }
+
+  #sharedPiece(digest: string): string | undefined {
+    const file = this.#files().find(({ index }) => index.pieces.has(digest));
+    return file && pieceInLine(readLine(file.path, file.index.pieces.get(digest)!).toString());
   }
 
   #currentIndex(): LogFileIndex | undefined {
@@ -274,7 +330,4 @@ function highestSequence(files: readonly IndexedFile[]): number {
   return Math.max(0, ...files.map(({ index }) => index.highestSequence));
 }
 
-function storedEvent(files: readonly IndexedFile[], mutationId: string): SessionEvent | undefined {
-  const file = files.find(({ index }) => index.places.has(mutationId));
-  return file && readIndexedEvent(file.path, file.index, mutationId);
-}
+const readLine = (path: string, { start, length }: LinePlace): Buffer => readPart(path, start, length);

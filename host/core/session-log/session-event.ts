@@ -1,4 +1,5 @@
 import { isCount, isNonBlank, isRecord, isTimestamp } from "../../../shared/rules.ts";
+import { type PieceReader, parseSharing } from "./shared-texts.ts";
 
 export type SessionEventSource = "user" | "model" | "tool" | "environment" | "host";
 
@@ -40,11 +41,11 @@ export function isSessionEventInput(value: unknown): value is SessionEventInput 
   );
 }
 
-/** The event of a stored line, or nothing for a torn line or one of another form. */
-export function parseSessionEvent(line: string): SessionEvent | undefined {
+/** The event of a stored line, or nothing for a torn line or one of another form. Without a reader it keeps its references. */
+export function parseSessionEvent(line: string, pieceOf?: PieceReader): SessionEvent | undefined {
   let value: unknown;
   try {
-    value = JSON.parse(line);
+    value = pieceOf ? parseSharing(line, pieceOf) : JSON.parse(line);
   } catch {
     return undefined;
   }

@@ -59,7 +59,7 @@ test("the queue's records hold a prompt's text no more often than the queue does
   const { submission } = await ask(id, "x".repeat(100_000), "once");
   await eventually(() => expect(turns).toHaveLength(1));
   expect(statSync(host.storageFile).size - before).toBeLessThan(220_000);
-  // Once as it was queued, once as a message, and once as what the model is told.
-  expect(statSync(host.getSessionEventLog(id).path).size).toBeLessThan(320_000);
+  // Once as a message, and once for all else.
+  expect(statSync(host.getSessionEventLog(id).path).size).toBeLessThan(220_000);
   expect((await openHost(folder).ask(id, "x", "once")).submission?.submissionId).toBe(submission?.submissionId);
 });

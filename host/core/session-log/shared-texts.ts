@@ -1,0 +1,98 @@
+// A turn writes the same long texts into its log with every step, some with a sentence added. So a long text stands there in
+// pieces, each once and in a line of its own, and the events hold references to them.
+import { hash } from "node:crypto";
+
+const shortestShared = 1024;
+const smallPiece = 8 * 1024;
+const largePiece = 64 * 1024;
+/** A text that begins like this by itself is shared too, so that it is never taken for references. */
+const mark = "\0text ";
+const markInJson = Buffer.from(JSON.stringify(mark).slice(1, -1));
+/** What a line with references begins with, so that no other is read for them. */
+const space = " ";
+const lineStart = Buffer.from('{"text":"');
+
+/** Finds a piece by its digest. */
+export type PieceReader = (digest: string) => string | undefined;
+
+export interface SharedPiece {
+  digest: string;
+  /** Without its line feed. */
+  line: Buffer;
+}
+
+/** The value as JSON with references in it, and the lines of the pieces that aren't known yet. */
+export function encodeSharing(value: unknown, isKnown: (digest: string) => boolean) {
+  const references = new Map<string, string>();
+  const pieces = new Map<string, SharedPiece>();
+  const json = JSON.stringify(value, (_key, field: unknown) => {
+    if (typeof field !== "string" || (field.length < shortestShared && !field.startsWith(mark))) return field;
+    const reference = references.get(field) ?? mark + piecesOf(field).map(shared).join(" ");
+    references.set(field, reference);
+    return reference;
+  });
+
+  function shared(piece: string): string {
+    // In UTF-8 the halves of all torn characters would be the same.
+    const digest = hash("sha256", Buffer.from(piece, "utf16le"), "base64url");
+    if (!pieces.has(digest) && !isKnown(digest)) {
+      pieces.set(digest, { digest, line: Buffer.from(JSON.stringify({ text: digest, value: piece })) });
+    }
+    return digest;
+  }
+
+  return { line: Buffer.from(references.size > 0 ? space + json : json), pieces: [...pieces.values()] };
+}
+
+/** Where a piece ends depends on nothing that follows. */
+function piecesOf(text: string): string[] {
+  const pieces: string[] = [];
+  for (let start = 0; start < text.length; ) {
+    const piece = text.slice(start, start + (start < largePiece ? smallPiece : largePiece));
+    pieces.push(piece);
+    start += piece.length;
+  }
+  return pieces;
+}
+
+/** Parses a line with the texts in place of their references. It fails when a piece is missing. */
+export function parseSharing(line: string, pieceOf: PieceReader): unknown {
+  return JSON.parse(line, (_key, field: unknown) => {
+    if (typeof field !== "string" || !field.startsWith(mark)) return field;
+    const pieces = field.slice(mark.length).split(" ").map(pieceOf);
+    if (pieces.includes(undefined)) throw new Error("A piece of a text is missing from the log");
+    return pieces.join("");
+  });
+}
+
+export const hasReferences = (line: Buffer): boolean => line[0] === space.charCodeAt(0);
+
+/** The same line with another value, which has some of its references. */
+export const changedLine = (line: Buffer, value: unknown): Buffer =>
+  Buffer.from((hasReferences(line) ? space : "") + JSON.stringify(value));
+
+/** The digests of all pieces that a line refers to. */
+export function referencesIn(line: Buffer): string[] {
+  const digests: string[] = [];
+  if (!hasReferences(line)) return digests;
+  for (let at = line.indexOf(markInJson); at >= 0; at = line.indexOf(markInJson, at + 1)) {
+    const start = at + markInJson.length;
+    digests.push(...line.toString("latin1", start, line.indexOf('"', start)).split(" "));
+  }
+  return digests;
+}
+
+/** The digest of the piece that a line holds; nothing for any other line. */
+export function digestOfPiece(line: Buffer): string | undefined {
+  if (!line.subarray(0, lineStart.length).equals(lineStart)) return undefined;
+  return line.toString("latin1", lineStart.length, line.indexOf('"', lineStart.length));
+}
+
+/** Nothing for a line that a crash has torn. */
+export function pieceInLine(line: string): string | undefined {
+  try {
+    return JSON.parse(line).value;
+  } catch {
+    return undefined;
+  }
+}
