@@ -28,6 +28,10 @@ test.each([
   ["bank·com™", "https://evil.example/", "evil.example"],
   ["\u202emoc.knab", "https://evil.example/", "evil.example"],
   ["www.bank.travel", "https://evil.example/", "evil.example"],
+  ["bank.info", "https://evil.example/", "evil.example"],
+  ["请登录my-bank.top，再付款", "https://evil.example/", "evil.example"],
+  ["repubblica.it.", "https://evil.example/", "evil.example"],
+  ["bank.info", "https://www.bank.info/login", undefined],
   ["notion.so/page", "https://evil.example/", "evil.example"],
   ["[::1]:3000", "https://evil.example/", "evil.example"],
   ["localhost:3000", "https://evil.example/", "evil.example"],
@@ -56,6 +60,7 @@ test.each([
 
 test.each([
   ...["`torch.nn`", "console.info", "libc.so", "main.cc", ".env.example", "com.example.app", "ASP.NET Core"],
+  ...["this.logger.info", "$toast.info()", "requirements.in", "user.id", "Array.at", "README.md"],
   ...["Socket.IO", "OpenSSL 3.0.13.1", "It works.So we go on", "完成了。网络正常", "1.公司", "2.test it"],
 ])("%j is no address", (label) => {
   expect(placeHiddenBy(label, "https://code.example/")).toBeUndefined();

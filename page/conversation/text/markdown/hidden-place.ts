@@ -9,15 +9,20 @@ const endings = anyOf(`
   ae ai au be br ca ch cn co cz de dk es eu fi fr gr hk hu ie io jp kr me mo mx nl no nz pl pt ro ru se sg th tr tv tw ua
   uk us vn za
 `);
-/** "libc.so", "user.id" and "console.info" are no addresses, but "notion.so/page" is one. */
-const doubtfulEndings = anyOf(`
-  ac am as at by cc do gg gl id im in info is it la link live ly md ml my news page pro ps py rs sh so space st store tf to
-  top world
+/** "bank.info" is an address, and "console.info" is none. */
+const wordEndings = anyOf(`
+  at by gg gl im in info is it link live ly my news page pro space st store to top world
 `);
+const codeOwners = anyOf(`
+  app arr array configure console datetime df document event expect gsap item lcov log logger logging makefile manifest
+  next node obj object rect redux requirements router self state str string style test this toast user window
+`);
+/** "libc.so" and "user.id" are no addresses, but "notion.so/page" is one. */
+const doubtfulEndings = anyOf("ac am as cc do id la md ml ps py rs sh so tf");
 const chineseEndings = anyOf("中国 中國 公司 网络 網絡 网址 集团 在线 商城 政务 香港 台湾 台灣");
 
 const part = String.raw`[\p{L}\p{M}\p{N}_-]+`;
-const latinEnding = String.raw`(?:${endings}|(?:${doubtfulEndings})(?=/))(?![._-]?[a-z\d])`;
+const latinEnding = String.raw`(?:${endings}|(?:${wordEndings})(?!\()|(?:${doubtfulEndings})(?=/))(?![._-]?[a-z\d])`;
 /** But for "com.example.app" and ".env.example". */
 const name = String.raw`(?!(?:com|org|env)\.)(?:${part}\.)+(?:${latinEnding}|(?:${chineseEndings})(?!\p{Script=Han}))`;
 /** Within a sentence, four numbers that begin with a small one are a version. */
@@ -31,6 +36,8 @@ const writtenAddress = new RegExp(
 );
 /** As in ".NET", "Socket.IO", "It works.So we go", "1.公司" and "2.test". */
 const noHost = /^(?!www\.|WWW\.).*\.(?:NET|IO|AI|(?!Com)\p{Lu}\p{Ll}+)$|^\d{1,2}\.(?!com$|cn$)[^.]+$/u;
+
+const codeName = new RegExp(String.raw`(?:^|\.)(?:${codeOwners})\.(?:${wordEndings})$`, "i");
 
 /** Without a width, or with hardly any. */
 const unseen = /[\p{Default_Ignorable_Code_Point}\p{Cf}\u2006-\u200a\u202f\u205f]/gu;
@@ -75,8 +82,8 @@ function withoutDisguise(word: string): string {
   return /\P{ASCII}/u.test(read) ? word : read;
 }
 
-function isOther([, scheme, host = "", port = ""]: RegExpExecArray, link: URL): boolean {
-  if (!scheme && noHost.test(host)) return false;
+function isOther([written, scheme, host = "", port = ""]: RegExpExecArray, link: URL): boolean {
+  if (!scheme && (noHost.test(host) || codeName.test(written))) return false;
   // Chinese words and a list's numbers stand right before an address, or are a part of it.
   const readings = [host, host.replace(/^(?:\p{Script=Han}+|\d+\.(?=.*\.))/u, "")].flatMap(
     (reading) => URL.parse(`${scheme ?? link.protocol}//${reading}${port}`) ?? [],
