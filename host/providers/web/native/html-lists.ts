@@ -3,6 +3,8 @@
 interface OpenList {
   /** The number of the item before; null in a list without numbers. */
   count: number | null;
+  /** From each item to the next. */
+  step: 1 | -1;
   style: string;
 }
 
@@ -27,6 +29,11 @@ const deepestLevel = 12;
 /** Follows the list tags of a page in their order. */
 export class OpenLists {
   readonly #lists: OpenList[] = [];
+  readonly #reversedLengths: number[];
+
+  constructor(html: string) {
+    this.#reversedLengths = lengthsOfReversedLists(html);
+  }
 
   /** How far an item is indented. Lists can be nested thousands deep by a page that was made to be unreadable. */
   get level(): number {
@@ -34,8 +41,11 @@ export class OpenLists {
   }
 
   open(isNumbered: boolean, attributes: string): void {
-    const count = isNumbered ? (numberIn(attributes, "start") ?? 1) - 1 : null;
-    this.#lists.push({ count, style: /\stype\s*=\s*["']?([ai])\b/i.exec(attributes)?.[1] ?? "" });
+    const isReversed = isNumbered && countsDown(attributes);
+    const length = isReversed ? this.#reversedLengths.shift() : undefined;
+    const step = isReversed ? -1 : 1;
+    const count = isNumbered ? (numberIn(attributes, "start") ?? length ?? 1) - step : null;
+    this.#lists.push({ count, step, style: /\stype\s*=\s*["']?([ai])\b/i.exec(attributes)?.[1] ?? "" });
   }
 
   close(): void {
@@ -46,9 +56,32 @@ export class OpenLists {
   nextNumber(attributes: string): string {
     const list = this.#lists.at(-1);
     if (!list || list.count === null) return "";
-    list.count = numberIn(attributes, "value") ?? list.count + 1;
+    list.count = numberIn(attributes, "value") ?? list.count + list.step;
     return `${written(list.count, list.style)}.`;
   }
+}
+
+const countsDown = (attributes: string): boolean =>
+  /\sreversed(?![\w-])/i.test(attributes.replace(/"[^"]*"|'[^']*'/g, ""));
+
+/** Such a list begins with the number of its items, which come later. */
+function lengthsOfReversedLists(html: string): number[] {
+  if (!/\sreversed/i.test(html)) return [];
+  const reversed: { items: number }[] = [];
+  const open: { items: number }[] = [];
+  for (const [, end, name = "", attributes = ""] of html.matchAll(/<(\/?)(ol|ul|li)(?![\w:-])([^<>]*)/gi)) {
+    if (name.toLowerCase() === "li") {
+      const list = open.at(-1);
+      if (!end && list) list.items += 1;
+    } else if (end) {
+      open.pop();
+    } else {
+      const list = { items: 0 };
+      open.push(list);
+      if (name.toLowerCase() === "ol" && countsDown(attributes)) reversed.push(list);
+    }
+  }
+  return reversed.map(({ items }) => items);
 }
 
 function numberIn(attributes: string, name: string): number | undefined {

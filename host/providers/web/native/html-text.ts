@@ -45,8 +45,9 @@ const longestDataRow = 300;
 /** The lines of a fragment: each block of the page begins a new one. Preformatted text keeps its lines and indentation. */
 export function htmlToPlainText(html: string): string {
   // The split puts its group at the odd places: "" for a start tag, "/" for an end tag.
-  const parts = withoutUnseenParts(html).split(/<(\/?)pre(?=[\s>])[^<>]*>/i);
-  const lists = new OpenLists();
+  const seen = withoutUnseenParts(html);
+  const parts = seen.split(/<(\/?)pre(?=[\s>])[^<>]*>/i);
+  const lists = new OpenLists(seen);
   return parts
     .flatMap((part, place) => (place % 2 === 1 ? [] : linesOfFragment(part, parts[place - 1] === "", lists)))
     .filter((line) => line !== "")

@@ -137,6 +137,11 @@ test.each([
     "Run ls, the lister of files.",
   ],
   ["the end of a tag in an attribute", `<a title="a > b" rel='>'>See</a> more`, "See more"],
+  [
+    "lists that count down",
+    `<ol reversed><li>c<ul class="a reversed"><li>x</ul><li>b<li value=5>a<li>z</ol><ol reversed start=3><li>y<li>x</ol>`,
+    "4. c\n   x\n3. b\n5. a\n4. z\n3. y\n2. x",
+  ],
   ["lettered and Roman steps", `<ol type=a start=27><li>x</ol><ol type="I" start="4"><li>y</ol>`, "aa. x\nIV. y"],
   [
     "a row whose cells are paragraphs",

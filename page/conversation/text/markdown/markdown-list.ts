@@ -39,17 +39,22 @@ interface ItemNumber {
 
 export const itemNumbers = (list: HTMLOListElement): number[] => readNumbers(list).map(({ number }) => number);
 
-/** Items are counted level by level. The first item of a level brings its number, and so does one that leaves some out. */
+/**
+ * Items are counted level by level: down where the second one's number is the next lower. The first item of a level
+ * brings its number, and so does one that leaves some out.
+ */
 function readNumbers(list: HTMLOListElement): ItemNumber[] {
-  const levels: { indent: number; number: number }[] = [];
+  const levels: { indent: number; number: number; step?: 1 | -1 }[] = [];
   return [...list.children].map((item, index) => {
     const indent = itemIndent(item);
     const own = Number(item.getAttribute("data-number") ?? Number.NaN);
     while ((levels.at(-1)?.indent ?? 0) > indent) levels.pop();
     const level = levels.at(-1);
     if (level?.indent === indent) {
-      const isOwn = own > level.number + 1;
-      level.number = isOwn ? own : level.number + 1;
+      level.step ??= own === level.number - 1 ? -1 : 1;
+      const next = level.number + level.step;
+      const isOwn = level.step < 0 ? own <= next : own > next;
+      level.number = isOwn ? own : next;
       return { number: level.number, isOwn };
     }
     const number = Number.isNaN(own) ? (index === 0 ? list.start : 1) : own;

@@ -29,6 +29,11 @@ test.each([
     "2. a\n5. b\n5. c",
     '<ol start="2"><li>a</li><li data-number="5" value="5">b</li><li>c</li></ol>',
   ],
+  [
+    "a list counts down where its text does",
+    "3. a\n2. b\n1. c",
+    '<ol start="3"><li>a</li><li data-number="2" value="2">b</li><li data-number="1" value="1">c</li></ol>',
+  ],
   ["hyphens alone are text", "a | b\n---", "<p>a | b<br>---</p>"],
   ["a row below a paragraph belongs to it", "a\n| b |", "<p>a<br>| b |</p>"],
   [
