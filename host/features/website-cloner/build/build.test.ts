@@ -84,6 +84,22 @@ test("repairs that are allowed after a restart still lead to the build", { tags:
   expect([clone.chain(), clone.session().runtimeSummary?.state]).toEqual(["completed delivered", "completed"]);
 });
 
+test("the repair of one file that is allowed after a restart leads to the build", { tags: "posix" }, async () => {
+  const clone = await startClone(broken(footer), { toolCalls: [write("site/TARGET_SNAPSHOT.json", "{}")] });
+  await clone.stage();
+  clone.gateway.scriptReplies(repaired(footer));
+  await clone.approve();
+  await clone.restart();
+  clone.gateway.scriptReplies({ text: "Repaired." });
+  await clone.approve();
+  expect([clone.file(`site/${footer}`)?.includes("BROKEN"), clone.chain()]).toEqual([
+    false,
+    "awaiting_approval build-approval",
+  ]);
+  await clone.approve();
+  expect(clone.chain()).toBe("completed delivered");
+});
+
 test("one broken file gets a whole turn, whose model hears that its write ran", { tags: "posix" }, async () => {
   const clone = await startClone(broken(footer));
   await clone.stage();

@@ -1,5 +1,5 @@
 // Where a project's build and repair has got to while it waits for an approval. Kept in memory only: after a restart
-// such an approval is an ordinary one, but a batch of repairs still leads to a build.
+// such an approval is an ordinary one, but repairs still lead to a build.
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

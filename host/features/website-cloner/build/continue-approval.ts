@@ -5,11 +5,13 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { repairVerificationPhase } from "../../../../shared/website-cloner/website-phases.ts";
 import { recordOfCommand } from "../../../actions/executor/execution-history.ts";
+import { INTERRUPTED_PHASE } from "../../../context/chains/task-chain-manager.ts";
 import { timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { continueByKind } from "../../../permissions/approvals/continuations/continue-by-kind.ts";
 import { approvalGone } from "../../../permissions/approvals/thread-updates.ts";
 import { requireSession } from "../../../sessions/admission/session-operation.ts";
+import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";
 import { runProjectStep } from "../project-task.ts";
 import { continuationFor, isCurrent, type WebsiteClonerBuildContinuation } from "./continuations.ts";
@@ -48,12 +50,25 @@ async function continueRestoredRepair(
   approval: ApprovalRequest,
 ): Promise<SessionResponse | null> {
   const intent = host.getLiveContinuationOwner(approval.sessionId)?.session.pendingIntent;
-  if (!intent?.id.startsWith(REPAIR_INTENT) || intent.commandSuggestion?.id !== approval.commandId) return null;
+  const isBatch = intent?.id.startsWith(REPAIR_INTENT) && intent.commandSuggestion?.id === approval.commandId;
+  if (!isBatch && !isOfInterruptedClone(host, approval)) return null;
   return runProjectStep(host, approval, async ({ sessionId, turnMessageId }) => {
     const response = await continueByKind(host, requireSession(host, sessionId), approval);
     const isWritten = recordOfCommand(response, approval.commandId ?? "")?.status === "completed";
-    return (isWritten && (await host.resumeWrittenClone(sessionId, turnMessageId))) || response;
+    // The model may ask for a further file first.
+    const goesOn = isWritten && !pendingApprovalOf(host, sessionId);
+    return (goesOn && (await host.resumeWrittenClone(sessionId, turnMessageId))) || response;
   });
+}
+
+/** A model that repairs a clone asks as in any other turn. */
+function isOfInterruptedClone(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId, providerContinuation }: ApprovalRequest,
+): boolean {
+  const chain = host.taskChains.getChain(sessionId);
+  const isInterrupted = chain?.kind === "website-cloner" && chain.phase === INTERRUPTED_PHASE;
+  return isInterrupted && providerContinuation !== undefined && chain.rootTurnMessageId === turnMessageId;
 }
 
 async function writeRepair(
