@@ -1,6 +1,5 @@
 import { join } from "node:path";
-import { removeAbandonedWrites } from "../core/storage/atomic-file.ts";
-import { keepWriteNotes } from "../core/storage/noted-writes.ts";
+import { keepWriteNotes, removeAbandonedWrites } from "../core/storage/noted-writes.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { sessionEventRoot } from "../sessions/state/session-events.ts";
 import { startSteps } from "./order.ts";

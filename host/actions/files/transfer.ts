@@ -1,10 +1,12 @@
 // Copies and moves. None replaces what is there, and none leaves half a destination behind.
-import { copyFile, cp, lstat, mkdir, mkdtemp, readlink, rename, rm, stat, utimes } from "node:fs/promises";
+import { copyFile, cp, lstat, mkdir, readlink, rename, rm, stat, utimes } from "node:fs/promises";
 import { basename, dirname, isAbsolute, join } from "node:path";
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
 import type { FileTransferPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { isInside, realPathOf } from "../../core/path-identity.ts";
+import { temporaryName } from "../../core/storage/atomic-file.ts";
 import { hashFile, hashStream } from "../../core/storage/file-digest.ts";
+import { noted } from "../../core/storage/noted-writes.ts";
 import { openRealFile } from "../../core/storage/real-file.ts";
 import { untilFree } from "../../core/storage/until-free.ts";
 import { uncounted } from "./changed-lines.ts";
@@ -93,13 +95,16 @@ async function throughStaging(
   context: TransferContext,
   stage: (staging: string) => Promise<string>,
 ): Promise<void> {
-  const staging = await mkdtemp(join(dirname(destination), `.${basename(destination)}.corvanta-staging-`));
-  try {
-    await context.checkAuthority();
-    await putInPlace(await stage(staging), destination, context);
-  } finally {
-    await rm(staging, { recursive: true, force: true });
-  }
+  const staging = temporaryName(destination);
+  await noted(staging, async () => {
+    await mkdir(staging, { mode: 0o700 });
+    try {
+      await context.checkAuthority();
+      await putInPlace(await stage(staging), destination, context);
+    } finally {
+      await rm(staging, { recursive: true, force: true });
+    }
+  });
 }
 
 async function stageFile(source: string, staging: string, { operations }: TransferContext): Promise<string> {

@@ -106,7 +106,7 @@ async function putBytes(
       renameSync(temporary, path);
     });
   };
-  await writeFileBeside(path, bytes, putInPlace, { mode, isUsers: true });
+  await writeFileBeside(path, bytes, putInPlace, { mode });
   if (!bytes.equals(await readFile(path))) throw new Error(`File verification failed for ${destination}.`);
   return existing ? "updated" : "created";
 }

@@ -85,7 +85,7 @@ export async function executePaperResourceDownload(
 
   const manifestPath = join(destinationRoot, PAPER_MANIFEST_NAME);
   const manifestKind = existsSync(manifestPath) ? "updated" : "created";
-  await writeFileAtomic(manifestPath, `${manifest.join("\n")}\n`, { isUsers: true });
+  await writeFileAtomic(manifestPath, `${manifest.join("\n")}\n`);
   const failures = attempts.flatMap(({ failure }) => failure ?? []);
   const isWhole = failures.length === 0;
   const output = [

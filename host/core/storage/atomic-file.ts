@@ -1,20 +1,21 @@
 import { randomUUID } from "node:crypto";
 import {
   closeSync,
-  existsSync,
+  constants,
   fsyncSync,
   mkdirSync,
   openSync,
-  readdirSync,
   renameSync,
   rmSync,
   writeFileSync,
   writevSync,
 } from "node:fs";
-import { copyFile, mkdir, open, rename, rm } from "node:fs/promises";
-import { dirname, join } from "node:path";
-import { noted } from "./noted-writes.ts";
+import { copyFile, link, mkdir, open, rename, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { noted, notedSync } from "./noted-writes.ts";
 import { untilFree, untilFreeSync } from "./until-free.ts";
+
+const MOST_NAME_BYTES = 255;
 
 /** A list holds the pieces of a large file, which are written without being joined. */
 type FileContent = string | Uint8Array | readonly Uint8Array[];
@@ -25,8 +26,6 @@ type GrowingContent = AsyncIterable<Uint8Array>;
 export interface AtomicFileOptions {
   /** Permissions of the new file, such as 0o600 for one that only its owner may read. */
   mode?: number;
-  /** The file is in a folder of the user, which no start clears of what a killed write has left. */
-  isUsers?: boolean;
 }
 
 /** Puts the content in place of the file in one step: whoever reads it finds the old or the new one whole. */
@@ -58,39 +57,65 @@ export async function writeFileBeside(
       await rm(temporary, { force: true });
     }
   }
-  await (options.isUsers ? noted(temporary, write) : write());
+  await noted(temporary, write);
+}
+
+/** Writes a new file in one step. Fails with EEXIST where there is one. */
+export async function createFileAtomic(path: string, content: FileContent): Promise<void> {
+  await writeFileBeside(path, content, (temporary) => takeFreeName(temporary, path));
 }
 
 /** Puts a copy in place of the destination. A copy that fails midway leaves the file that was there. */
-export async function copyFileAtomic(source: string, destination: string): Promise<void> {
-  // Not named after the destination, whose name may be as long as the file system takes.
-  const temporary = join(dirname(destination), `.${randomUUID()}.tmp`);
+export function copyFileAtomic(source: string, destination: string): Promise<void> {
+  return copyBeside(source, destination, (temporary) => untilFree(() => rename(temporary, destination)));
+}
+
+/** Copies a file in one step. Fails with EEXIST where there is one already. */
+export function copyToFreeName(source: string, destination: string): Promise<void> {
+  return copyBeside(source, destination, (temporary) => takeFreeName(temporary, destination));
+}
+
+async function copyBeside(source: string, destination: string, settle: (temporary: string) => Promise<void>) {
+  const temporary = temporaryName(destination);
   await noted(temporary, async () => {
     try {
       await copyFile(source, temporary);
-      await untilFree(() => rename(temporary, destination));
+      await settle(temporary);
     } finally {
       await rm(temporary, { force: true });
     }
   });
 }
 
+/** Gives a whole file its name. A rename would replace an existing one. */
+export async function takeFreeName(temporary: string, path: string): Promise<void> {
+  try {
+    await link(temporary, path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EEXIST") throw error;
+    // Memory sticks and network shares often have no second names.
+    await copyFile(temporary, path, constants.COPYFILE_EXCL);
+  }
+}
+
 export function writeFileAtomicSync(path: string, content: FileContent, options: AtomicFileOptions = {}) {
   mkdirSync(dirname(path), { recursive: true });
   const temporary = temporaryName(path);
-  try {
-    const file = openSync(temporary, "wx", options.mode);
+  notedSync(temporary, () => {
     try {
-      if (!isList(content)) writeFileSync(file, content);
-      else for (const batch of inBatches(content)) checkWritten(writevSync(file, batch), batch);
-      fsyncSync(file);
+      const file = openSync(temporary, "wx", options.mode);
+      try {
+        if (!isList(content)) writeFileSync(file, content);
+        else for (const batch of inBatches(content)) checkWritten(writevSync(file, batch), batch);
+        fsyncSync(file);
+      } finally {
+        closeSync(file);
+      }
+      untilFreeSync(() => renameSync(temporary, path));
     } finally {
-      closeSync(file);
+      rmSync(temporary, { force: true });
     }
-    untilFreeSync(() => renameSync(temporary, path));
-  } finally {
-    rmSync(temporary, { force: true });
-  }
+  });
 }
 
 const isList = (content: FileContent | GrowingContent): content is readonly Uint8Array[] => Array.isArray(content);
@@ -106,15 +131,9 @@ function checkWritten(written: number, pieces: readonly Uint8Array[]): void {
   throw Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC", syscall: "write" });
 }
 
-/** Removes what a killed process was writing to the folder's files; only for a start, before the first write. */
-export function removeAbandonedWrites(folder: string): void {
-  if (!existsSync(folder)) return;
-  for (const name of readdirSync(folder)) {
-    if (/\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/.test(name)) rmSync(join(folder, name), { force: true });
-  }
-}
-
 /** A name beside the file that the next start clears away, should this process not come to it. */
 export function temporaryName(path: string): string {
-  return `${path}.${randomUUID()}.tmp`;
+  const end = `.${randomUUID()}.tmp`;
+  // The name itself may be as long as the file system takes.
+  return Buffer.byteLength(basename(path) + end) > MOST_NAME_BYTES ? join(dirname(path), end) : path + end;
 }

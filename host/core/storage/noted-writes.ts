@@ -1,10 +1,23 @@
-// What a kill leaves of a write in a folder of the user would stay there for good: no start looks through those folders.
-// So such a write leaves a note in the data folder first.
-import { mkdirSync, readdirSync, readFileSync, rmSync } from "node:fs";
+// What a kill leaves of a write would stay for good in the folders that no start looks through, such as the user's own. So a
+// write there leaves a note in the data folder first.
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { rm, writeFile } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 
 let folder: string | undefined;
+/** The folders that each start clears, and in which most is written. */
+const cleared = new Set<string>();
+
+const nameLength = "00000000-0000-0000-0000-000000000000.tmp".length;
+
+/** Removes what a killed process was writing to the folder's files; only for a start, before the first write. */
+export function removeAbandonedWrites(folder: string): void {
+  cleared.add(folder);
+  if (!existsSync(folder)) return;
+  for (const name of readdirSync(folder)) {
+    if (/\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/.test(name)) rmSync(join(folder, name), { force: true });
+  }
+}
 
 /** For a start, before the first write: removes what killed writes have left, and keeps the notes of the next ones. */
 export function keepWriteNotes(notesFolder: string): void {
@@ -18,15 +31,15 @@ export function keepWriteNotes(notesFolder: string): void {
     const note = join(notesFolder, name);
     const temporary = readFileSync(note, "utf8");
     // A note that is damaged must not name another file.
-    if (basename(temporary).endsWith(name)) rmSync(temporary, { force: true });
+    if (basename(temporary).endsWith(name)) rmSync(temporary, { recursive: true, force: true });
     rmSync(note);
   }
   folder = notesFolder;
 }
 
-/** Notes a temporary file, whose name ends in a random id and ".tmp", until `write` has ended. */
+/** Notes a temporary file or folder, whose name ends in a random id and ".tmp", until `write` has ended. */
 export async function noted<Result>(temporary: string, write: () => Promise<Result>): Promise<Result> {
-  const note = folder && join(folder, basename(temporary).slice(-"00000000-0000-0000-0000-000000000000.tmp".length));
+  const note = noteOf(temporary);
   // The user's file counts for more than a tidy folder.
   if (note) await writeFile(note, temporary).catch(() => {});
   try {
@@ -34,4 +47,22 @@ export async function noted<Result>(temporary: string, write: () => Promise<Resu
   } finally {
     if (note) await rm(note, { force: true }).catch(() => {});
   }
+}
+
+export function notedSync(temporary: string, write: () => void): void {
+  const note = noteOf(temporary);
+  try {
+    if (note) writeFileSync(note, temporary);
+  } catch {
+    // As above.
+  }
+  try {
+    write();
+  } finally {
+    if (note) rmSync(note, { force: true });
+  }
+}
+
+function noteOf(temporary: string): string | undefined {
+  return folder && !cleared.has(dirname(temporary)) ? join(folder, basename(temporary).slice(-nameLength)) : undefined;
 }

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSyn
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { removeAbandonedWrites } from "./atomic-file.ts";
+import { removeAbandonedWrites } from "./noted-writes.ts";
 import { WorkbenchStateWriter } from "./workbench-state-writer.ts";
 
 let folder: string;

@@ -1,10 +1,10 @@
-import { randomUUID } from "node:crypto";
-import { link, mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { link, readFile, stat } from "node:fs/promises";
 import { isAbsolute, join, resolve } from "node:path";
 import type { DramaCanvasAssetImport } from "../../../../shared/drama/asset-records.ts";
 import type { DramaCanvasImportRequest } from "../../../../shared/drama/requests.ts";
 import { isNonBlank, isOneOf } from "../../../../shared/rules.ts";
 import { loadImageLibrary } from "../../../core/image-library.ts";
+import { writeFileBeside } from "../../../core/storage/atomic-file.ts";
 import { copyPlainData } from "../../../core/storage/plain-copy.ts";
 import { isDramaAssetKind } from "../document/asset-revision.ts";
 import { isFileSafeId, sha256Of } from "../projects/identifiers.ts";
@@ -145,12 +145,11 @@ async function writeRevision(
   firstRevision: number,
   extension: string,
 ): Promise<{ revision: number; uri: string }> {
-  await mkdir(folder, { recursive: true });
-  const temporary = join(folder, `.${assetId}.${randomUUID()}.tmp`);
-  try {
-    await writeFile(temporary, bytes, { flag: "wx" });
-    for (let revision = firstRevision; ; revision++) {
-      const uri = resolve(join(folder, `${assetId}@${revision}${extension}`));
+  let revision = firstRevision;
+  const uriOf = () => resolve(join(folder, `${assetId}@${revision}${extension}`));
+  await writeFileBeside(uriOf(), bytes, async (temporary) => {
+    for (; ; revision++) {
+      const uri = uriOf();
       const isThere = await link(temporary, uri).then(
         () => true,
         (error) => {
@@ -158,9 +157,8 @@ async function writeRevision(
           return hasSameContent(temporary, uri);
         },
       );
-      if (isThere) return { revision, uri };
+      if (isThere) return;
     }
-  } finally {
-    await rm(temporary, { force: true });
-  }
+  });
+  return { revision, uri: uriOf() };
 }

@@ -1,11 +1,8 @@
-import { randomUUID } from "node:crypto";
 import { lstatSync } from "node:fs";
-import { open, rename, rm } from "node:fs/promises";
-import { dirname, join } from "node:path";
 import type { ImageToUiZipExport } from "../../../../shared/image-to-ui/operations.ts";
 import { storableName } from "../../../../shared/paths.ts";
 import { textStart } from "../../../core/cut-text.ts";
-import { untilFree } from "../../../core/storage/until-free.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { ImageToUiError } from "../failure.ts";
 import type { ImageToUiWorkspace } from "./workspace.ts";
 
@@ -20,7 +17,7 @@ export async function exportHtml(workspace: ImageToUiWorkspace, request: unknown
   if (path === null) return null;
   workspace.requireEnabled();
   checkTarget(path, /\.html?$/i);
-  await replaceFile(path, revision.html);
+  await writeFileAtomic(path, revision.html);
   return { path };
 }
 
@@ -38,7 +35,7 @@ export async function exportZip(workspace: ImageToUiWorkspace, request: unknown)
   if (!complete && !(await confirmIncompleteExport(unresolved))) return null;
   workspace.requireEnabled();
   checkTarget(path, /\.zip$/i);
-  await replaceFile(path, bytes, 0o600);
+  await writeFileAtomic(path, bytes, { mode: 0o600 });
   return { path, sha256, fileCount, complete, unresolved };
 }
 
@@ -47,19 +44,4 @@ function checkTarget(path: string, ending: RegExp): void {
   const found = lstatSync(path, { throwIfNoEntry: false });
   if (ending.test(path) && (!found || found.isFile())) return;
   throw new ImageToUiError("invalid_request", "Invalid export path");
-}
-
-async function replaceFile(path: string, content: string | Uint8Array, mode?: number): Promise<void> {
-  const temporary = join(dirname(path), `.imagetoui-${randomUUID()}.tmp`);
-  try {
-    const file = await open(temporary, "wx", mode);
-    try {
-      await file.writeFile(content);
-    } finally {
-      await file.close();
-    }
-    await untilFree(() => rename(temporary, path));
-  } finally {
-    await rm(temporary, { force: true });
-  }
 }

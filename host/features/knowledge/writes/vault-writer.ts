@@ -152,7 +152,7 @@ export class VaultWriter {
       const targetPath = pathForArticle(this.#vaultDir, articleId);
       const present = backUp && (await unlessMissing(readFile(targetPath)));
       if (present) await writeFileAtomic(this.#backupPath(randomUUID()), present);
-      await writeFileAtomic(targetPath, content, { isUsers: true });
+      await writeFileAtomic(targetPath, content);
     });
     writes.set(articleId, written);
     return written;
@@ -204,7 +204,7 @@ export class VaultWriter {
           skipped.push(articleId);
           continue;
         }
-        await writeFileAtomic(path, content, { isUsers: true });
+        await writeFileAtomic(path, content);
         created.push(articleId);
       }
       const commitSha =
@@ -225,7 +225,7 @@ export class VaultWriter {
     const backupPath = this.#backupPath(write.proposalId);
     // On a second attempt the article may hold the new text already.
     if (!existsSync(backupPath)) await writeFileAtomic(backupPath, present);
-    await writeFileAtomic(write.targetPath, content, { isUsers: true });
+    await writeFileAtomic(write.targetPath, content);
     return backupPath;
   }
 

@@ -1,9 +1,10 @@
 // One picture from the chat's provider, from the order to its file. The provider hands it out only once.
-import { mkdir, rm, writeFile } from "node:fs/promises";
+import { mkdir } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { createFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { imageTypeOf } from "../../../providers/structured/image-types.ts";
 import type { ImageRequestDiagnostic, ProviderImageResult } from "../../../providers/web-routes/image-requests.ts";
@@ -70,14 +71,8 @@ async function writeImage({ folder, filename }: ImageOrder, bytes: Uint8Array): 
   // The folder may have been cleaned away during the wait.
   await mkdir(folder, { recursive: true });
   const path = join(folder, filename());
-  try {
-    await writeFile(path, bytes, { flag: "wx", flush: true });
-    return path;
-  } catch (error) {
-    // A full disk leaves the beginning of the file.
-    if ((error as NodeJS.ErrnoException).code !== "EEXIST") await rm(path, { force: true });
-    throw error;
-  }
+  await createFileAtomic(path, bytes);
+  return path;
 }
 
 async function storeLater(

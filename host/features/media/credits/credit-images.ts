@@ -1,6 +1,5 @@
 // Images that the wallet's credits pay for: reserve one for each, generate, then tell the relay how each has ended.
 
-import { writeFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type {
   ImageBatchResponse,
@@ -13,6 +12,7 @@ import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { resolveGeneratedImageFilename } from "../../../actions/native/image-files.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
+import { createFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { RelayUnavailableError } from "../../../providers/relay/relay-errors.ts";
 import { relayGenerateImage } from "../../../providers/relay/relay-images.ts";
@@ -120,7 +120,7 @@ async function generate(
     await host.saved();
     const { data } = await relayGenerateImage(relay, relayRequest, { ...options, credit });
     const path = choosePath();
-    await writeFile(path, Buffer.from(data, "base64"), { flag: "wx" });
+    await createFileAtomic(path, Buffer.from(data, "base64"));
     await normalizePromptCorvanta4KOutput(path, settings.aspectRatio, settings.resolution, settings.model);
     await settle("succeeded");
     return { ...item, status: "completed", path, label: `${basename(path)} · ${size.width}x${size.height}` };

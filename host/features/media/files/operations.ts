@@ -1,5 +1,5 @@
-import { constants, copyFile } from "node:fs/promises";
 import type { SavedMedia, SaveMediaRequest } from "../../../../shared/media/feed-media.ts";
+import { copyToFreeName } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import { type SaveTools, savePromptCorvantaImageFile, savePromptCorvantaVideoFile } from "./save-copy.ts";
@@ -37,6 +37,6 @@ function saveTools(host: CorvantaBackendHost): SaveTools {
   return {
     language: host.preferences.language,
     showSaveDialog: (options) => desktopOf(host).chooseSavePath(options),
-    copyFile: (source, destination) => copyFile(source, destination, constants.COPYFILE_EXCL),
+    copyFile: copyToFreeName,
   };
 }

@@ -1,11 +1,13 @@
 // Makes H.264 copies of generated videos whose codec the page can't play. Each lies in a hidden folder beside its source.
-import { createHash, randomUUID } from "node:crypto";
+import { createHash } from "node:crypto";
 import type { Stats } from "node:fs";
 import { lstat, mkdir, open, realpath, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, isAbsolute, join, resolve } from "node:path";
 import { isInside } from "../../../core/path-identity.ts";
 import { runProgram } from "../../../core/programs/run-program.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
+import { temporaryName } from "../../../core/storage/atomic-file.ts";
+import { noted } from "../../../core/storage/noted-writes.ts";
 import { isVerifiedMp4 } from "../../../velmora/media/signatures.ts";
 import { isMp4 } from "./preview-addresses.ts";
 
@@ -75,26 +77,28 @@ async function preparePreview(source: string, tools: PreviewTools): Promise<stri
   await mkdir(folder, { recursive: true, mode: 0o700 });
   // A project can bring a link of this name, to have us write elsewhere.
   if (!(await lstat(folder)).isDirectory()) throw new Error("The preview folder is a link.");
-  const temporary = join(folder, `.${key}-${randomUUID()}.tmp.mp4`);
-  try {
-    await writeFile(temporary, "", { flag: "wx", mode: 0o600 });
-    await convert(source, temporary, tools);
-    // Another process may have made the same copy meanwhile.
-    if (await hasContent(target)) return target;
-    await tools.renameFile(temporary, target).catch(async (error) => {
-      if (!(await hasContent(target))) throw error;
-    });
-    return target;
-  } finally {
-    // A leftover does no harm, and must not hide the outcome.
-    await rm(temporary, { force: true }).catch(() => {});
-  }
+  const temporary = temporaryName(target);
+  return noted(temporary, async () => {
+    try {
+      await writeFile(temporary, "", { flag: "wx", mode: 0o600 });
+      await convert(source, temporary, tools);
+      // Another process may have made the same copy meanwhile.
+      if (await hasContent(target)) return target;
+      await tools.renameFile(temporary, target).catch(async (error) => {
+        if (!(await hasContent(target))) throw error;
+      });
+      return target;
+    } finally {
+      // A leftover does no harm, and must not hide the outcome.
+      await rm(temporary, { force: true }).catch(() => {});
+    }
+  });
 }
 
 async function convert(source: string, output: string, { resolveFfmpeg, runFfmpeg }: PreviewTools): Promise<void> {
   const ffmpeg = (await resolveFfmpeg()).trim();
   if (!ffmpeg) throw new Error("There is no ffmpeg.");
-  const format = ["-c:v", "libx264", "-pix_fmt", "yuv420p", "-c:a", "aac", "-movflags", "+faststart"];
+  const format = ["-c:v", "libx264", "-pix_fmt", "yuv420p", "-c:a", "aac", "-movflags", "+faststart", "-f", "mp4"];
   await runFfmpeg(ffmpeg, ["-y", "-i", source, ...format, output]);
   if (!(await hasContent(output))) throw new Error("ffmpeg wrote nothing.");
 }

@@ -33,7 +33,7 @@ export async function normalizePromptCorvanta4KOutput(imagePath: string, ...orde
     if (!hasTargetSize) {
       image.resize({ ...target, fit: "cover", position: "centre", kernel: "lanczos3", withoutEnlargement: true });
     }
-    await writeFileAtomic(imagePath, await image.png().toBuffer(), { isUsers: true });
+    await writeFileAtomic(imagePath, await image.png().toBuffer());
   }
   await assertPromptCorvanta4KMetadata(imagePath, ...ordered);
 }

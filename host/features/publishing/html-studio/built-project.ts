@@ -109,7 +109,7 @@ export async function changeProject(
     if (!existsSync(path) || !readFileSync(path).equals(Buffer.from(content))) return;
     const original = files.get(file);
     if (original === undefined) rmSync(path, { force: true });
-    else writeFileAtomicSync(path, original, { isUsers: true });
+    else writeFileAtomicSync(path, original);
   }
   /** In one go, since the application may be quitting. A file that can't be restored keeps no other from it. */
   function restore(): void {
@@ -127,7 +127,7 @@ export async function changeProject(
   const readPage = () => (existsSync(sourceHtmlPath) ? readFileSync(sourceHtmlPath) : null);
   try {
     const pageBefore = readPage();
-    for (const [file, content] of written) await writeFileAtomic(pathOf(file), content, { isUsers: true });
+    for (const [file, content] of written) await writeFileAtomic(pathOf(file), content);
     const build = await whilePublishing(host, "page", (signal) => {
       signal.addEventListener("abort", () => {
         try {

@@ -1,7 +1,9 @@
 // Moves a verified artifact from the private staging folder into the workspace. Nothing there is ever overwritten.
-import { randomBytes } from "node:crypto";
-import { constants, copyFile, link, lstat, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
-import { dirname, join, resolve } from "node:path";
+import { randomUUID } from "node:crypto";
+import { constants, copyFile, lstat, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { basename, dirname, join, resolve } from "node:path";
+import { takeFreeName, temporaryName } from "../../../core/storage/atomic-file.ts";
+import { noted } from "../../../core/storage/noted-writes.ts";
 import { isWithin } from "../files/link-free-path.ts";
 import { isSamePath, safeAncestors, safeExisting, safeRoots, UNSAFE_PATH } from "./safe-paths.ts";
 
@@ -14,7 +16,6 @@ const UNSAFE_SOURCE = "promotion source is unsafe";
 const PRIVATE_FILE = { flag: "wx", mode: 0o600 };
 const PRIVATE_FOLDER = { mode: 0o700 };
 
-const newToken = () => `${process.pid}-${Date.now()}-${randomBytes(6).toString("hex")}`;
 const copyExclusively = (source: string, destination: string) => copyFile(source, destination, constants.COPYFILE_EXCL);
 /** A leftover is no reason to fail a promotion, or to hide why it failed. */
 const tryToRemove = (path: string) => rm(path, { recursive: true, force: true }).catch(() => {});
@@ -44,6 +45,7 @@ export async function promoteVideoCorvantaArtifact(
 
 async function whileLocked(destination: string, port: PromotionPort, publish: () => Promise<void>): Promise<void> {
   const lock = `${destination}.video-corvanta-lock`;
+  if (await isOfEarlierRun(lock)) await tryToRemove(lock);
   await writeFile(lock, "", PRIVATE_FILE);
   try {
     await port.beforeClaim?.();
@@ -53,32 +55,36 @@ async function whileLocked(destination: string, port: PromotionPort, publish: ()
   }
 }
 
+/** The application runs once on its data, so nobody holds any more what a killed run has left. */
+const isOfEarlierRun = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    ({ mtimeMs }) => mtimeMs < performance.timeOrigin,
+    () => false,
+  );
+
+/** Hands a name beside the destination to `publish`. What is there is removed at the end, after a kill by the next start. */
+async function throughCopy(destination: string, publish: (copy: string) => Promise<void>): Promise<void> {
+  const copy = temporaryName(destination);
+  await noted(copy, () => publish(copy).finally(() => tryToRemove(copy)));
+}
+
 async function publishFile(source: string, destination: string, port: PromotionPort): Promise<void> {
-  const copy = join(dirname(destination), `.video-corvanta-${newToken()}.tmp`);
   await mkdir(dirname(destination), { ...PRIVATE_FOLDER, recursive: true });
-  try {
+  await throughCopy(destination, async (copy) => {
     await copyExclusively(source, copy);
-    await whileLocked(destination, port, () =>
-      // A rename would replace an existing file. Memory sticks and network shares often have no hard links.
-      link(copy, destination).catch((error: NodeJS.ErrnoException) => {
-        if (error.code === "EEXIST") throw error;
-        return copyExclusively(copy, destination);
-      }),
-    );
-  } finally {
-    await tryToRemove(copy);
-  }
+    await whileLocked(destination, port, () => takeFreeName(copy, destination));
+  });
 }
 
 async function publishDirectory(source: string, destination: string, outputRoot: string, port: PromotionPort) {
-  const token = newToken();
-  const copy = join(outputRoot, `.video-corvanta-${token}`);
+  const token = randomUUID();
   const claim = join(destination, ".video-corvanta-claim");
-  try {
+  await throughCopy(join(outputRoot, basename(destination)), async (copy) => {
     await mkdir(copy, PRIVATE_FOLDER);
     await copyTree(source, copy);
     await whileLocked(destination, port, async () => {
       await safeAncestors(outputRoot, destination);
+      if (await isOfEarlierRun(claim)) await tryToRemove(destination);
       await mkdir(destination, PRIVATE_FOLDER);
       await writeFile(claim, token, PRIVATE_FILE);
       try {
@@ -90,9 +96,7 @@ async function publishDirectory(source: string, destination: string, outputRoot:
       }
       await tryToRemove(claim);
     });
-  } finally {
-    await tryToRemove(copy);
-  }
+  });
 }
 
 async function copyTree(source: string, destination: string): Promise<void> {
