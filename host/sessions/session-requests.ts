@@ -1,4 +1,6 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { type PageBootstrapData, queueMembers, sessionMembers } from "../../bridge/channels/session.ts";
+import { createSerialQueue } from "../../shared/serial-queue.ts";
 import type { SessionQueueSnapshot } from "../../shared/session/queue/submission.ts";
 import { EnqueuePromptRequest, FirstPromptRequest } from "../../shared/session/session-requests.ts";
 import type { RequestDoor } from "../core/request-door.ts";
@@ -25,6 +27,7 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
     const session = host.sessions.get(sessionId);
     return session && host.attachRuntime(session);
   };
+  const oneByOne = createSerialQueue();
   // What the page sends is parsed: the host's own callers may give a prompt more than a page may.
   door.answer(sessionMembers, {
     getBootstrapData: (viewingSessionId, isRefresh) => buildBootstrapData(host, viewingSessionId, isRefresh),
@@ -32,7 +35,13 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
     readSessions: (sessionIds) => sessionIds.flatMap((sessionId) => read(sessionId) ?? []),
     createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
     renameSession: ifSavable(host, host.renameSession),
-    deleteSession: ifSavable(host, host.deleteSession),
+    deleteSession: ifSavable(host, (target) =>
+      oneByOne(async () => {
+        // Each answer holds the list of all threads. Among many deletions at once, others have their turn.
+        await nextTurn();
+        return host.deleteSession(target);
+      }),
+    ),
     enqueuePrompt: async (prompt) => acceptanceForPage(await host.enqueuePrompt(EnqueuePromptRequest.parse(prompt))),
     createSessionAndEnqueuePrompt: (prompt) => host.createSessionAndEnqueuePrompt(FirstPromptRequest.parse(prompt)),
     restoreCheckpoint: ifSavable(host, host.restoreCheckpoint),

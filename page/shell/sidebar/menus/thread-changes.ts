@@ -59,7 +59,8 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
 /** Deletes the threads of a project and hides it, until the user opens its folder again. */
 export async function handleRemoveProject(path: string): Promise<void> {
   const deleted = new Set<string>();
-  for (const { id } of projectThreads(path)) {
+  // At once, so that the host saves them together.
+  const deletions = projectThreads(path).map(async ({ id }) => {
     try {
       await corvantaApi.deleteSession({ sessionId: id });
       forgetThread(id);
@@ -68,7 +69,8 @@ export async function handleRemoveProject(path: string): Promise<void> {
       // The project is hidden all the same; the thread comes back with it.
       console.error(`The thread ${id} could not be deleted:`, error);
     }
-  }
+  });
+  await Promise.all(deletions);
   updateProjectMeta(path, { removed: true, pinned: false });
   state.projectRemoveTargetPath = null;
   await refreshAfterChange(!deleted.has(state.session?.id ?? ""));
