@@ -1,4 +1,4 @@
-import { cpSync, readFileSync } from "node:fs";
+import { cpSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
@@ -6,6 +6,7 @@ import { practiceKey } from "../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
+import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 
 type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
@@ -116,18 +117,39 @@ test("steering that met a failing gateway goes on with its turn, and not as a tu
   expect(JSON.stringify(thread.requests().at(-1)).match(/Make it short/g)).toHaveLength(1);
 });
 
-test("a turn that signing out has paused says so, and goes on after the next sign-in", async () => {
+test.each([
+  ["first answer", 0],
+  ["answer after a tool", 1],
+])("signing out stops the %s, says so, and the turn goes on after the next sign-in", async (_, calls) => {
   const thread = await startScriptedHost({ files: { "a.txt": "A" } });
-  const held = Promise.withResolvers<void>();
-  const reading = { ...calling("read_file", { path: "a.txt" }), heldUntil: held.promise };
-  thread.gateway.scriptReplies(reading, { text: "Read." });
+  const reading = Array(calls).fill(calling("read_file", { path: "a.txt" }));
+  const never = new Promise(() => {});
+  thread.gateway.scriptReplies(
+    ...reading,
+    { text: "It begins. ".repeat(50), heldMidway: { piece: 5, until: never } },
+    { text: "Read." },
+  );
   await thread.send("Read it");
-  await expect.poll(() => thread.requests().length).toBe(1);
+  await expect.poll(() => thread.events.some(({ assistantDelta }) => assistantDelta)).toBe(true);
   await thread.host.disconnectAccount();
-  held.resolve();
   await thread.rested();
+  expect(thread.statuses()).toEqual(["paused"]);
   expect(thread.session().messages.at(-1)?.blocks).toMatchObject([{ kind: "failure", code: "signed_out" }]);
   await thread.host.connectAccount({ apiKey: practiceKey, siteId: "production" });
   await thread.resume();
   expect(thread.answer()).toBe("Read.");
+});
+
+test("a command that runs while the user signs out ends, and its turn then says why it is paused", {
+  tags: "posix",
+}, async () => {
+  const thread = await startThread();
+  thread.setMode("auto");
+  thread.gateway.scriptReplies(running("touch begun; until [ -e go ]; do sleep 0.1; done"));
+  await thread.send("Run it");
+  await expect.poll(() => thread.file("begun")).toBe("");
+  await thread.host.disconnectAccount();
+  writeFileSync(join(thread.workspace, "go"), "");
+  await thread.rested();
+  expect(thread.session().messages.at(-1)?.blocks).toMatchObject([{ kind: "failure", code: "signed_out" }]);
 });

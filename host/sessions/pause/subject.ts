@@ -5,8 +5,9 @@ import type { Subject } from "../../subject.ts";
 import { pauseSession } from "./pause-session.ts";
 import { resumePausedSubmission } from "./resume-paused-submission.ts";
 import { resumeSession } from "./resume-session.ts";
+import { pauseAccountAnswers } from "./sign-out.ts";
 
-const operations = { pauseSession, resumeSession, resumePausedSubmission };
+const operations = { pauseSession, resumeSession, resumePausedSubmission, pauseAccountAnswers };
 
 export const pause: Subject<object, typeof operations> = {
   operations,

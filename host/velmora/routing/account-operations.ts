@@ -71,6 +71,7 @@ export async function refreshAccountModels(host: CorvantaBackendHost): Promise<V
 
 export async function disconnectAccount(host: CorvantaBackendHost): Promise<VelmoraAccountSnapshot> {
   const account = await host.velmoraAccountCoordinator.disconnect();
+  host.pauseAccountAnswers();
   endMediaWork(host, "account_disconnected");
   takeModels(host, null);
   // Without an account the user's own providers answer, whatever became of the account's.

@@ -18,7 +18,7 @@ import { restoreStartupAccount } from "./account/startup-restore.ts";
 import { type LoginPage, submitLogin } from "./account/submit-login.ts";
 import { installProviderApiKeyInputSourceRestoration } from "./gate/input-source.ts";
 import { createLoginGate } from "./gate/login-gate.ts";
-import { accountConnectionAllowsWorkbench, buildVelmoraLoginView } from "./gate/login-view.ts";
+import { accountConnectionAllowsWorkbench, buildVelmoraLoginView, isKeyOver } from "./gate/login-view.ts";
 import { createAccountLoading } from "./loading/loading-overlay.ts";
 import { hasCustomRoute, velmoraLlmUnavailableReason } from "./models/language-model-reason.ts";
 import { openVelmoraMediaOnlyWorkspace } from "./models/media-only-workspace.ts";
@@ -64,8 +64,13 @@ export function startLogin(): AccountStart {
   });
 
   let wasCovered = false;
+  let wasOver = false;
   function drawLoginGate(): void {
     const { status, error, siteId } = state.account?.connection ?? { status: "unconfigured", error: null };
+    // The user has chosen the way in before: what they need is the reason, and the field for another key.
+    const isOver = status === "reauth_required";
+    if (isOver && !wasOver) state.velmoraLoginScreen = "api-key";
+    wasOver = isOver;
     const isOpen = accountConnectionAllowsWorkbench(status);
     const isLoading = state.accountBootstrapPending || state.accountConnectPending;
     const view = buildVelmoraLoginView(state.accountConnectPending && !isOpen ? "validating" : status, error);
@@ -76,7 +81,7 @@ export function startLogin(): AccountStart {
       region.ariaHidden = isCovered ? "true" : null;
     }
     if (!isLoading && isOpen) gate.setSite(siteId);
-    const isKeyInvalid = error?.code === "invalid_api_key";
+    const isKeyInvalid = error?.code === "invalid_api_key" && !isKeyOver(status, error);
     gate.render({ view, screen: state.velmoraLoginScreen, isLoading, isKeyInvalid });
     const isEntered = wasCovered && !isCovered;
     wasCovered = isCovered;

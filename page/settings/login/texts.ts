@@ -60,6 +60,10 @@ export const t = defineTexts({
   ...shellTexts,
   "login.welcome": { "zh-CN": "Welcome to Corvanta", "en-US": "Welcome to Corvanta" },
   "login.reconnect": { "zh-CN": "重新连接 Velmora", "en-US": "Reconnect to Velmora" },
+  "login.keyOver": {
+    "zh-CN": "保存的 API Key 已失效，可能已被撤销或过期。请输入一个新的 API Key。",
+    "en-US": "The saved API key is no longer accepted. It may have been revoked or have expired. Enter a new one.",
+  },
   "login.connect": { "zh-CN": "Connect to Velmora", "en-US": "Connect to Velmora" },
   "login.connect.closed": { "zh-CN": "暂未开放", "en-US": "Not available yet" },
   "login.useKey": { "zh-CN": "Use API Key", "en-US": "Use API Key" },

@@ -24,6 +24,11 @@ test("a failure is told in our words, with the gateway's request number", () => 
   expect(messageTone).toBe("error");
 });
 
+test("a saved key that was revoked is told as that, and not as a typing error", () => {
+  expect(buildVelmoraLoginView("reauth_required", error("invalid_api_key")).message).toContain("已失效");
+  expect(buildVelmoraLoginView("unconfigured", error("invalid_api_key")).message).toContain("请核对");
+});
+
 test("no key can be submitted while one is checked, or where none can be kept", () => {
   expect(buildVelmoraLoginView("validating", null)).toMatchObject({ submitDisabled: true, buttonLabel: "正在连接..." });
   expect(buildVelmoraLoginView("secure_storage_unavailable", null).submitDisabled).toBe(true);

@@ -28,12 +28,16 @@ export function buildVelmoraLoginView(
     submitDisabled: status === "validating" || status === "secure_storage_unavailable",
     title: t(status === "reauth_required" ? "login.reconnect" : "login.welcome"),
     buttonLabel: t(status === "validating" ? "login.connecting" : "login.continue"),
-    message: error && errorMessage(error),
+    message: error && errorMessage(error, isKeyOver(status, error)),
     messageTone: error ? "error" : "neutral",
   };
 }
 
-function errorMessage({ code, supportId }: AccountConnectionError): string {
-  const sentence = LOGIN_ERROR_MESSAGES[code][currentLanguage()];
+/** The key was good when it was saved, so the user has mistyped nothing. */
+export const isKeyOver = (status: ConnectionStatus, error: AccountConnectionError | null): boolean =>
+  status === "reauth_required" && error?.code === "invalid_api_key";
+
+function errorMessage({ code, supportId }: AccountConnectionError, isOver: boolean): string {
+  const sentence = isOver ? t("login.keyOver") : LOGIN_ERROR_MESSAGES[code][currentLanguage()];
   return supportId ? `${sentence} ${t("login.requestNumber")}${supportId}` : sentence;
 }
