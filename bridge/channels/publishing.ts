@@ -13,6 +13,8 @@ import type {
   R2UploadRequest,
   R2UploadResponse,
   R2Withheld,
+  TakeDownAnswer,
+  UnfinishedRun,
 } from "../../shared/publishing/runs.ts";
 import { push, request, requestWithProgress } from "../members.ts";
 
@@ -24,6 +26,10 @@ export const publishingMembers = {
   ),
   cfUploadR2: requestWithProgress<R2UploadRequest, R2UploadProgress, R2UploadResponse>("publishing:cf-upload-r2"),
   cfStopPublishing: request<[run: PublishingRun], void>("publishing:cf-stop-publishing"),
+  cfListUnfinished: request<[], UnfinishedRun[]>("publishing:cf-list-unfinished"),
+  /** Removes the project of an unfinished deploy from Cloudflare. */
+  cfTakeDown: request<[id: string], TakeDownAnswer>("publishing:cf-take-down"),
+  cfForgetUnfinished: request<[id: string], void>("publishing:cf-forget-unfinished"),
   cfListR2Buckets: request<[], { buckets: string[] }>("publishing:cf-list-r2-buckets"),
   /** Tells on the way what stays behind of a folder. */
   cfPickR2Uploads: requestWithProgress<"files" | "folder", R2Withheld, string[]>("publishing:cf-pick-r2-uploads"),

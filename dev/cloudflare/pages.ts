@@ -39,6 +39,11 @@ export function pagesRoutes(sites: Map<string, Files>, accessTokens: Set<string>
       return success(known.get(name));
     },
     [`GET ${projects}/([^/]+)`]: ofProject((_, _body, name = "") => success(known.get(name))),
+    [`DELETE ${projects}/([^/]+)`]: ofProject((_, _body, name = "") => {
+      known.delete(name);
+      for (const host of [...sites.keys()]) if (`.${host}`.endsWith(`.${name}.pages.dev`)) sites.delete(host);
+      return success(null);
+    }),
     [`GET ${projects}/([^/]+)/upload-token`]: ofProject(() => {
       accessTokens.add(jwt);
       return success({ jwt });

@@ -70,6 +70,11 @@ export async function main({ apiBase, loginFile, version }: { apiBase: string; l
         `✨ Successfully created the '${name}' project. It will be available at https://${name}.pages.dev/ once you create your first deployment.`,
       );
     },
+    async "pages project delete"(name) {
+      if (!values.yes) throw new Error("This command can't ask without a terminal.");
+      await ofAccount("DELETE", `/pages/projects/${name}`);
+      print(`Deleting ${name}\nSuccessfully deleted ${name}`);
+    },
     async "pages deploy"(folder) {
       const project = `/pages/projects/${values["project-name"]}`;
       const form = new FormData();

@@ -48,6 +48,22 @@ export const authorizationRequirement = {
 
 export type PagesDeployAnswer = PagesDeployResult | typeof authorizationRequirement;
 
+/** A run whose outcome isn't known, since it was killed or broke off after Cloudflare had been asked. */
+export interface UnfinishedRun {
+  id: string;
+  /** "page" is the build of a project whose page was edited. */
+  kind: PublishingRun | "page";
+  /** Of the source, the bucket or the page. */
+  name: string;
+  source?: CloudflarePublishSource;
+  /** Where the site is if it went out. Absent when nothing was sent. */
+  address?: string;
+  /** Of the chosen files. */
+  count?: number;
+}
+
+export type TakeDownAnswer = "done" | "unauthorized" | "other-account";
+
 export interface R2UploadItem {
   localPath: string;
   /** The key is the path from this folder; without it, the file's name. */

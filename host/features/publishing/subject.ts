@@ -12,6 +12,8 @@ import * as pages from "./pages/operations.ts";
 import * as r2 from "./r2/operations.ts";
 import { answerPublishingRequests } from "./requests.ts";
 import { type HostRun, stopPublishing } from "./runs.ts";
+import * as unfinished from "./unfinished/operations.ts";
+import type { NotedRun } from "./unfinished/run-notes.ts";
 import * as wrangler from "./wrangler/operations.ts";
 
 export interface PublishingState {
@@ -23,6 +25,8 @@ export interface PublishingState {
   cloudflareConnector: CloudflareConnector | null;
   wranglerLogin: SingleFlight<wrangler.LoginResult>;
   publishingRuns: Set<{ kind: HostRun; controller: AbortController }>;
+  /** By id, those that have ended without a known outcome. */
+  readonly unfinishedRuns: Map<string, NotedRun>;
 }
 
 const operations = {
@@ -32,6 +36,7 @@ const operations = {
   ...wrangler,
   ...pages,
   ...r2,
+  ...unfinished,
   stopPublishing,
 };
 
@@ -50,6 +55,7 @@ export const publishing: Subject<PublishingState, typeof operations> = {
       ? { "zh-CN": "重新生成网页", "en-US": "Building a page again" }
       : { "zh-CN": "发布到 Cloudflare", "en-US": "Publishing to Cloudflare" };
   },
+  start: { others: unfinished.settleKilledRuns },
   dispose: {
     publishing(host) {
       void host.cloudflareConnector?.cancel();
@@ -70,6 +76,7 @@ function createState(host: CorvantaBackendHost): PublishingState {
     cloudflareConnector: null,
     wranglerLogin: new SingleFlight(),
     publishingRuns: new Set(),
+    unfinishedRuns: new Map(),
   };
 }
 

@@ -1,5 +1,6 @@
 // A page that a project has built is changed in the project's source, and built again.
 import { isUtf8 } from "node:buffer";
+import { hash } from "node:crypto";
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join, relative } from "node:path";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
@@ -12,6 +13,7 @@ import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/
 import { isEditedCopy } from "../pages/last-build.ts";
 import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
 import { whilePublishing } from "../runs.ts";
+import { noteRun } from "../unfinished/run-notes.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { foldersAround } from "./served-folder.ts";
 import { placePicture } from "./source-picture.ts";
@@ -125,6 +127,15 @@ export async function changeProject(
   }
   /** The build may no longer write it. */
   const readPage = () => (existsSync(sourceHtmlPath) ? readFileSync(sourceHtmlPath) : null);
+  const note = noteRun(host, {
+    kind: "page",
+    name: inProject(project, sourceHtmlPath),
+    changedFiles: [...written].map(([file, content]) => ({
+      path: pathOf(file),
+      original: files.has(file) ? Buffer.from(files.get(file)!).toString("base64") : null,
+      digest: hash("sha256", content),
+    })),
+  });
   try {
     const pageBefore = readPage();
     for (const [file, content] of written) await writeFileAtomic(pathOf(file), content);
@@ -141,7 +152,7 @@ export async function changeProject(
         project.path,
         pathOf(outputFolderOf(project, sourceHtmlPath)),
         WRANGLER_DEPLOY_TIMEOUT_MS,
-        signal,
+        { signal, noteTraces: note.add },
       );
     });
     const page = readPage();
@@ -154,6 +165,8 @@ export async function changeProject(
   } catch (error) {
     restore();
     throw error;
+  } finally {
+    note.end();
   }
 }
 

@@ -4,6 +4,8 @@ import { MAX_CAPTURED_OUTPUT_LENGTH } from "../wrangler/run-command.ts";
 
 const MAX_NAME_LENGTH = 58;
 
+export const DEPLOYMENT_RECORD = "DEPLOYMENT.md";
+
 const failurePrefixes = {
   auth: "无法确认 Cloudflare 登录状态，请检测状态或重新授权后重试。",
   create: "创建 Pages 项目失败：",

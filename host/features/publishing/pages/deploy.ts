@@ -3,12 +3,14 @@ import { dirname, join, parse } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { PagesDeployProgress, PagesDeployRequest, PagesDeployResult } from "../../../../shared/publishing/runs.ts";
 import { reachableAddress } from "../settings.ts";
+import type { NotedDeploy } from "../unfinished/operations.ts";
 import { findSiteAddress, readUploadCount, showsAuthorizationFailure } from "../wrangler/read-output.ts";
 import { type CommandResult, complaintOf, outputOf, WRANGLER_STATUS_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { CloudflareAuthorizationRequiredError, runWranglerCommand } from "../wrangler/run-wrangler.ts";
 import type { Wrangler } from "../wrangler/runtime.ts";
 import {
   createFreshCloudflarePagesProjectName,
+  DEPLOYMENT_RECORD,
   deploymentRecord,
   formatCloudflarePagesFailure,
 } from "./deploy-texts.ts";
@@ -23,28 +25,61 @@ export interface DeployHooks {
   onDeployOutputLine?(line: string): void;
 }
 
-export async function deployCloudflarePagesSite(
-  wrangler: Wrangler | null,
-  request: PagesDeployRequest & { workspacePath: string | null },
-  { findFile, ...hooks }: DeployHooks & { findFile: FindSiteFile },
-): Promise<PagesDeployResult> {
+interface HostServices {
+  findFile: FindSiteFile;
+  noteDeploy(source: CloudflarePublishSource, freshName: string): NotedDeploy;
+}
+
+export function requireWrangler(wrangler: Wrangler | null): Wrangler {
   if (!wrangler) throw new Error("Cloudflare 部署运行时未就绪：未找到打包的 wrangler。");
+  return wrangler;
+}
+
+export async function deployCloudflarePagesSite(
+  wranglerIfReady: Wrangler | null,
+  request: PagesDeployRequest & { workspacePath: string | null },
+  { findFile, noteDeploy, ...hooks }: DeployHooks & HostServices,
+): Promise<PagesDeployResult> {
+  const wrangler = requireWrangler(wranglerIfReady);
   const source = normalizePagesSource(request);
   assertDeployable(source);
-  const projectName = createFreshCloudflarePagesProjectName(
-    request.projectName || source.displayName || parse(source.sourcePath).name,
+  const note = noteDeploy(
+    source,
+    createFreshCloudflarePagesProjectName(request.projectName || source.displayName || parse(source.sourcePath).name),
   );
-  const cwd = await createWorkingFolder(source, request.workspacePath, projectName);
+  try {
+    const result = await deployNoted(wrangler, source, request.workspacePath, note, { findFile, ...hooks });
+    note.end();
+    return result;
+  } catch (error) {
+    note.leave();
+    throw error;
+  }
+}
+
+async function deployNoted(
+  wrangler: Wrangler,
+  source: CloudflarePublishSource,
+  workspacePath: string | null,
+  note: NotedDeploy,
+  { findFile, ...hooks }: DeployHooks & Pick<HostServices, "findFile">,
+): Promise<PagesDeployResult> {
+  const { projectName } = note;
+  const cwd = await createWorkingFolder(source, workspacePath, projectName);
+  note.add({ workingFolder: cwd });
 
   hooks.onProgress?.({ stage: "preparing" });
   const { buildOutput, ...prepared } = await prepareCloudflarePagesPublicDirectory(source, cwd, {
     findFile,
     signal: wrangler.signal,
+    noteTraces: note.add,
   });
-  const { steps, withheld } = await withSiteFolder(prepared.publicDirectory, findFile, async (site, withheld) => ({
-    steps: await uploadSite(wrangler, { site, projectName, cwd }, hooks),
-    withheld,
-  }));
+  const { steps, withheld } = await withSiteFolder(
+    prepared.publicDirectory,
+    findFile,
+    async (site, withheld) => ({ steps: await uploadSite(wrangler, { site, note, cwd }, hooks), withheld }),
+    (siteCopy) => note.add({ siteCopy }),
+  );
 
   hooks.onProgress?.({ stage: "locating" });
   const output = [buildOutput, ...Object.values(steps).flatMap(({ stdout, stderr }) => [stdout, stderr])]
@@ -58,7 +93,7 @@ export async function deployCloudflarePagesSite(
     sourceOrigin: source.origin,
     ...prepared,
     withheld,
-    deploymentRecordPath: join(cwd, "DEPLOYMENT.md"),
+    deploymentRecordPath: join(cwd, DEPLOYMENT_RECORD),
     url,
     smokeStatus: await probe(url),
     stdout: steps.deploy.stdout,
@@ -82,9 +117,10 @@ async function createWorkingFolder(
 
 async function uploadSite(
   wrangler: Wrangler,
-  { site, projectName, cwd }: { site: string; projectName: string; cwd: string },
+  { site, note, cwd }: { site: string; note: NotedDeploy; cwd: string },
   { onProgress, onDeployOutputLine }: DeployHooks,
 ): Promise<Record<"auth" | "create" | "deploy", CommandResult>> {
+  const { projectName } = note;
   onProgress?.({ stage: "uploading" });
   const auth = await runWranglerCommand(wrangler, ["whoami"], { cwd, timeoutMs: WRANGLER_STATUS_TIMEOUT_MS });
   if (showsAuthorizationFailure(outputOf(auth))) throw new CloudflareAuthorizationRequiredError();
@@ -92,8 +128,11 @@ async function uploadSite(
 
   // Without "--force", wrangler makes a Worker in place of the project when it finds an agent's variables around it.
   const creation = ["pages", "project", "create", projectName, "--production-branch", "main", "--force"];
+  const wasPublic = note.mayBePublic;
+  note.add({ mayBePublic: true });
   const create = await runWranglerCommand(wrangler, creation, { cwd });
   if (create.code !== 0 && !/already exists|project.*exists|A project with.*already/i.test(outputOf(create))) {
+    note.add({ mayBePublic: wasPublic || create.code === null });
     throw new Error(formatCloudflarePagesFailure("create", complaintOf(create)));
   }
 

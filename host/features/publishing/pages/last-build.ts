@@ -4,7 +4,11 @@ import { copyFile, link, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, relative } from "node:path";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
+import type { BuildTraces } from "../unfinished/run-notes.ts";
 import type { CommandResult } from "../wrangler/run-command.ts";
+
+/** Hears what a kill at this moment would leave behind. */
+export type NoteTraces = (traces: Partial<BuildTraces>) => void;
 
 export const isEditedCopy = (path: string): boolean => /-edited(?:-earlier(?:-\d+)?)?\.html$/.test(path);
 
@@ -13,26 +17,31 @@ export async function keepingLastBuild(
   project: string,
   folder: string,
   build: () => Promise<CommandResult>,
+  noteTraces: NoteTraces = () => {},
 ): Promise<CommandResult> {
   if (isInside(project, folder)) return build();
   // No build looks there, and a link takes no room.
   const modules = join(project, "node_modules");
   const kept = await mkdtemp(join(statsOf(modules)?.isDirectory() ? modules : tmpdir(), ".last-build-"));
+  const lastBuild = { folder, kept, isReplaced: false };
+  noteTraces({ lastBuild });
   try {
-    const names = await filesIn(folder);
-    await place(names, folder, kept);
-    let isBuilt = false;
-    try {
-      const result = await build();
-      isBuilt = result.code === 0;
-      return result;
-    } finally {
-      await place(isBuilt ? names.filter(isEditedCopy) : names, kept, folder);
-    }
+    await place(await filesIn(folder), folder, kept);
+    const result = await build();
+    lastBuild.isReplaced = result.code === 0;
+    return result;
   } finally {
-    // A leftover there does no harm.
-    await rm(kept, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
+    noteTraces({ lastBuild });
+    await restoreLastBuild(lastBuild);
+    noteTraces({ lastBuild: undefined });
   }
+}
+
+export async function restoreLastBuild({ folder, kept, isReplaced }: NonNullable<BuildTraces["lastBuild"]>) {
+  const names = await filesIn(kept);
+  await place(isReplaced ? names.filter(isEditedCopy) : names, kept, folder);
+  // A leftover there does no harm.
+  await rm(kept, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
 }
 
 async function filesIn(folder: string): Promise<string[]> {

@@ -1,12 +1,15 @@
 // What a web project says about itself, and its build.
 import { existsSync, readFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { statsOf } from "../../../core/path-identity.ts";
 import { type CommandResult, runLocalCommand } from "../wrangler/run-command.ts";
-import { keepingLastBuild } from "./last-build.ts";
+import { keepingLastBuild, type NoteTraces } from "./last-build.ts";
 
 const MAX_SETTINGS_BYTES = 4 * 1024 * 1024;
+/** What the managers write into "node_modules" once all is installed. */
+const installedMarks = [".package-lock.json", ".modules.yaml", ".yarn-integrity", ".yarn-state.yml"];
 const lockFiles = { pnpm: "pnpm-lock.yaml", yarn: "yarn.lock" };
 
 export const isFolder = (path: string): boolean => statsOf(path)?.isDirectory() ?? false;
@@ -73,18 +76,34 @@ export function buildScriptOf(project: string): string | null {
 export const buildCommandOf = (project: string): string | null =>
   buildScriptOf(project) ? `${packageManagerOf(project)} run build` : null;
 
+/** An install that was cut off would pass for a whole one. Only for a folder that it was the first to fill. */
+export async function removeHalfInstalled(modules: string): Promise<void> {
+  if (installedMarks.some((mark) => existsSync(join(modules, mark)))) return;
+  await rm(modules, { recursive: true, force: true, maxRetries: 3 });
+}
+
 /** `output` is the folder that the build writes. */
 export async function runNodeProjectBuild(
   project: string,
   output: string,
   timeoutMs: number,
-  signal?: AbortSignal,
+  { signal, noteTraces }: { signal?: AbortSignal | undefined; noteTraces?: NoteTraces | undefined } = {},
 ): Promise<CommandResult> {
   const manager = packageManagerOf(project);
   const run = (...args: string[]) => runLocalCommand(manager, args, { cwd: project, timeoutMs, signal });
-  const install = isFolder(join(project, "node_modules")) ? null : await run("install");
+  const modules = join(project, "node_modules");
+  async function installAll(): Promise<CommandResult> {
+    noteTraces?.({ installing: modules });
+    try {
+      return await run("install");
+    } finally {
+      if (signal?.aborted) await removeHalfInstalled(modules);
+      noteTraces?.({ installing: undefined });
+    }
+  }
+  const install = isFolder(modules) ? null : await installAll();
   if (install && install.code !== 0) return install;
-  const build = await keepingLastBuild(project, output, () => run("run", "build"));
+  const build = await keepingLastBuild(project, output, () => run("run", "build"), noteTraces);
   // The install's warnings would pass for the reason.
   if (build.code !== 0) return build;
   const both = (name: "command" | "stdout" | "stderr") => [install?.[name], build[name]].filter(Boolean);

@@ -25,7 +25,15 @@ export function deployCloudflarePages(
     signal.throwIfAborted();
     if (host.updateCloudflareConfig(status).authStatus === "unauthorized") return authorizationRequirement;
     try {
-      const result = await deployCloudflarePagesSite(wrangler, { ...request, workspacePath }, { ...hooks, findFile });
+      const result = await deployCloudflarePagesSite(
+        wrangler,
+        { ...request, workspacePath },
+        {
+          ...hooks,
+          findFile,
+          noteDeploy: host.noteDeploy,
+        },
+      );
       host.updateCloudflareConfig({ authStatus: "authorized", lastCheckedAt: new Date().toISOString() });
       return result;
     } catch (error) {

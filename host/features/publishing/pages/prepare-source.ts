@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { assertDeployable } from "./inspect-source.ts";
+import type { NoteTraces } from "./last-build.ts";
 import { buildCommandOf, isFile, outputDirectoryOf, runNodeProjectBuild } from "./node-project.ts";
 import type { FindSiteFile } from "./site-files.ts";
 
@@ -14,18 +15,23 @@ export interface PreparedFolder {
   buildOutput: string;
 }
 
+interface Building {
+  signal?: AbortSignal | undefined;
+  noteTraces?: NoteTraces;
+}
+
 const unbuilt = { sourceHtmlPath: null, buildCommand: null, buildOutputDirectory: null, buildOutput: "" };
 
 export async function prepareCloudflarePagesPublicDirectory(
   source: CloudflarePublishSource,
   deployRoot: string,
-  { findFile, signal }: { findFile: FindSiteFile; signal?: AbortSignal | undefined },
+  { findFile, ...building }: { findFile: FindSiteFile } & Building,
 ): Promise<PreparedFolder> {
   assertDeployable(source);
   const { kind, sourcePath } = source;
   if (kind === "built-static-directory")
     return { ...unbuilt, publicDirectory: sourcePath, buildOutputDirectory: sourcePath };
-  if (kind !== "html-file") return buildProject(source, signal);
+  if (kind !== "html-file") return buildProject(source, building);
 
   const realPath = findFile(dirname(sourcePath), sourcePath);
   if (!realPath) throw new Error(`This file is protected, or is a link that leads out of its folder: ${sourcePath}`);
@@ -35,11 +41,11 @@ export async function prepareCloudflarePagesPublicDirectory(
   return { ...unbuilt, publicDirectory, sourceHtmlPath: sourcePath };
 }
 
-async function buildProject(source: CloudflarePublishSource, signal?: AbortSignal): Promise<PreparedFolder> {
+async function buildProject(source: CloudflarePublishSource, building: Building): Promise<PreparedFolder> {
   const project = source.sourcePath;
   const buildCommand = buildCommandOf(project);
   const lastOutput = outputDirectoryOf(project, source.outputDirectory);
-  const build = await runNodeProjectBuild(project, lastOutput, WRANGLER_DEPLOY_TIMEOUT_MS, signal);
+  const build = await runNodeProjectBuild(project, lastOutput, WRANGLER_DEPLOY_TIMEOUT_MS, building);
   // Both streams: a compiler reports on stdout, while any warning fills stderr.
   if (build.code !== 0) throw new Error(`Build failed: \n${outputOf(build).trim() || build.command}`);
   const output = outputDirectoryOf(project, source.outputDirectory);

@@ -20,6 +20,7 @@ export async function withSiteFolder<Result>(
   folder: string,
   findFile: FindSiteFile,
   publish: (site: string, withheld: string[]) => Promise<Result>,
+  onCopy: (copy: string) => void = () => {},
 ): Promise<Result> {
   const entries = await listEntries(folder, "");
   const files = await mapInSlices(
@@ -38,6 +39,7 @@ export async function withSiteFolder<Result>(
   if (withheld.length === 0 && files.length === entries.length) return publish(folder, withheld);
 
   const copy = await mkdtemp(join(tmpdir(), "corvanta-site-"));
+  onCopy(copy);
   try {
     for (const { path, realPath } of files) {
       if (!realPath) continue;

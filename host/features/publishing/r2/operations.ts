@@ -13,6 +13,7 @@ import { holdsPrivateKey, isSecretPath } from "../pages/secret-files.ts";
 import { ownFolders } from "../pages/site-files.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { whilePublishing } from "../runs.ts";
+import { noteRun } from "../unfinished/run-notes.ts";
 import { parseR2BucketList } from "../wrangler/read-output.ts";
 import { readWranglerStatus } from "../wrangler/read-status.ts";
 import { complaintOf, WRANGLER_STATUS_TIMEOUT_MS } from "../wrangler/run-command.ts";
@@ -29,7 +30,12 @@ export function uploadR2Objects(
     const status = await readWranglerStatus(wrangler);
     signal.throwIfAborted();
     host.updateCloudflareConfig(status);
-    const response = await uploadToBucket(requireR2Runtime(wrangler), request, onProgress);
+    const { bucketName, items } = request;
+    const [earlier] =
+      [...host.unfinishedRuns].find(([, run]) => run.kind === "upload" && run.name === bucketName) ?? [];
+    const note = noteRun(host, { kind: "upload", name: bucketName, count: items.length }, earlier);
+    // The page shows what became of each file, or why it broke off.
+    const response = await uploadToBucket(requireR2Runtime(wrangler), request, onProgress).finally(note.end);
     host.updateCloudflareConfig({ r2BucketName: request.bucketName });
     return response;
   });

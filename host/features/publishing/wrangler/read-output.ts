@@ -32,6 +32,8 @@ export const showsAuthorizationFailure = (output: string): boolean =>
     output,
   );
 
+export const isMissingProject = (output: string): boolean => /\[code: 8000007\]|project not found/i.test(output);
+
 export const showsNetworkFailure = (output: string): boolean =>
   /fetch failed|connectivity issue|timed out|connect timeout|socket hang up|\b(?:ETIMEDOUT|ECONNRESET|ECONNREFUSED|ENOTFOUND|EAI_AGAIN)\b/i.test(
     output,

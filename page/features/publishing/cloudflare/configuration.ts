@@ -62,3 +62,9 @@ export async function saveFields(bench: Workbench): Promise<void> {
 export function runSaveConfig(bench: Workbench): Promise<void> {
   return bench.run("save", "footer", "saveFailed", () => saveFields(bench).then(() => notice("saved", "info")));
 }
+
+export async function readUnfinished(bench: Workbench): Promise<void> {
+  const runs = await bench.page.api.cfListUnfinished();
+  // The window has told of a page's build when it opened.
+  bench.change({ unfinished: runs.filter(({ kind }) => kind !== "page") });
+}

@@ -1,7 +1,7 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { type CloudflarePublishSource, isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
 import type { PagesDeployProgress } from "../../../../shared/publishing/runs.ts";
-import { readConfig } from "./configuration.ts";
+import { readConfig, readUnfinished } from "./configuration.ts";
 import { followRun, startRun } from "./run-progress.ts";
 import { failure, notice, type Workbench } from "./workbench.ts";
 
@@ -51,6 +51,7 @@ export async function runDeployPages(bench: Workbench): Promise<void> {
     } catch (error) {
       bench.say("deploy", failure("deployFailed", error));
     }
+    await readUnfinished(bench);
     return bench.deployed !== null;
   });
 }

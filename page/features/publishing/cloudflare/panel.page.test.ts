@@ -1,7 +1,11 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { createDefaultCloudflareConfig } from "../../../../shared/publishing/cloudflare.ts";
-import { authorizationRequirement } from "../../../../shared/publishing/runs.ts";
+import {
+  authorizationRequirement,
+  type TakeDownAnswer,
+  type UnfinishedRun,
+} from "../../../../shared/publishing/runs.ts";
 import { uploadItemsOf } from "./bucket-upload.ts";
 import { mount } from "./panel.ts";
 import type { Services } from "./workbench.ts";
@@ -17,6 +21,7 @@ function show(requests: Partial<Services["api"]>) {
   const api = {
     cfGetConfig: async () => config,
     cfCheckStatus: async () => config,
+    cfListUnfinished: async () => [],
     onCfRuntimeInstalling() {},
     ...requests,
   };
@@ -42,6 +47,30 @@ test("a deploy keeps its source, and a lost authorization opens the gate only ov
   panel.show?.();
   await press("发布到 Pages");
   await expect.poll(() => openGate.mock.calls[0]?.[0]).toMatchObject({ source: "cloudflare.publish" });
+});
+
+test("a page that may have gone public is named with its address, published to it again or taken down", async () => {
+  const source = {
+    kind: "html-file",
+    origin: "manual-picker",
+    sourcePath: "/site/tea.html",
+    displayName: "Tea",
+  } as const;
+  const runs: UnfinishedRun[] = [{ id: "1", kind: "deploy", name: "Tea", source, address: "https://tea-1.pages.dev" }];
+  const cfTakeDown = vi.fn(async () => "other-account" as TakeDownAnswer);
+  const cfDeployPages = vi.fn(async (_request: object) => Promise.reject(new Error("offline")));
+  show({ cfListUnfinished: async () => runs, cfTakeDown, cfDeployPages });
+  await says("《Tea》没有发布完，但网页可能已经公开");
+  await press("下线网页");
+  await says("这个网页属于另一个 Cloudflare 账号");
+  await press("再次发布到同一地址");
+  await expect.poll(() => cfDeployPages.mock.calls[0]?.[0]).toEqual({ source });
+  cfTakeDown.mockImplementation(async () => {
+    runs.pop();
+    return "done";
+  });
+  await press("下线网页");
+  await expect.element(page.getByText("可能已经公开")).not.toBeInTheDocument();
 });
 
 test("a user who chose another page while the new authorization was being read keeps the focus", async () => {

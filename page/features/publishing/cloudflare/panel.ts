@@ -6,11 +6,12 @@ import { tabList, tabView } from "../../../controls/panels/tabs.ts";
 import type { Panel } from "../../panel.ts";
 import { authorizationStrip, guidedSteps } from "./authorization.ts";
 import { bucketTab } from "./bucket-tab.ts";
-import { readConfig, runSaveConfig } from "./configuration.ts";
+import { readConfig, readUnfinished, runSaveConfig } from "./configuration.ts";
 import { setSource } from "./deploy-flow.ts";
 import { pagesTab } from "./pages-tab.ts";
 import { button, noticeLine } from "./parts.ts";
 import { t } from "./texts.ts";
+import { unfinishedRuns } from "./unfinished.ts";
 import { notice, type Services, Workbench } from "./workbench.ts";
 import { workersTab } from "./workers-tab.ts";
 import "./panel.css";
@@ -29,6 +30,7 @@ export function mount(root: HTMLElement, page: Services): CloudflarePanel {
       bench.notices.workers = null;
       bench.change({ isShown: true, tab: "html" });
       void readConfig(bench);
+      readUnfinished(bench).catch((error) => console.warn("Unfinished runs can't be read.", error));
     },
     hide() {
       bench.isShown = false;
@@ -59,7 +61,7 @@ function panel(bench: Workbench) {
     close: bench.page.close,
   })}
     <div class="panel-body cloudflare-body">
-      ${authorizationStrip(bench)} ${guidedSteps(bench)} ${tabList(tabs)} ${tabView(tabs, "html", pagesTab(bench))}
+      ${authorizationStrip(bench)} ${guidedSteps(bench)} ${unfinishedRuns(bench)} ${tabList(tabs)} ${tabView(tabs, "html", pagesTab(bench))}
       ${tabView(tabs, "cdn", bucketTab(bench))} ${tabView(tabs, "workers", workersTab(bench))}
     </div>
     <footer class="cloudflare-footer">

@@ -203,6 +203,29 @@ export const t = defineTexts({
     "en-US": "Left out, as possible secrets, protected files or links ({count}): {names}",
   },
 
+  "unfinished.public": {
+    "zh-CN": "《{name}》没有发布完，但网页可能已经公开：",
+    "en-US": "Publishing “{name}” broke off, but the page may be public already:",
+  },
+  "unfinished.deploy": {
+    "zh-CN": "《{name}》没有发布完，没有内容被公开。",
+    "en-US": "Publishing “{name}” broke off. Nothing was made public.",
+  },
+  "unfinished.upload": {
+    "zh-CN": "{count} 个文件没有全部上传到存储桶“{name}”。请重新选择它们再上传一次，已上传的会被覆盖，不会重复。",
+    "en-US":
+      "The upload to the bucket “{name}” broke off (files: {count}). Choose them again and upload: those that are there are replaced.",
+  },
+  publishAgain: { "zh-CN": "再次发布到同一地址", "en-US": "Publish again to the same address" },
+  takeDown: { "zh-CN": "下线网页", "en-US": "Take it down" },
+  keepOnline: { "zh-CN": "保留网页", "en-US": "Keep it" },
+  understood: { "zh-CN": "知道了", "en-US": "OK" },
+  takeDownFailed: { "zh-CN": "操作失败：", "en-US": "That failed: " },
+  otherAccount: {
+    "zh-CN": "这个网页属于另一个 Cloudflare 账号，请先切换到那个账号。",
+    "en-US": "This page belongs to another Cloudflare account. Switch to that account first.",
+  },
+
   upload: { "zh-CN": "上传到 R2", "en-US": "Upload to R2" },
   "upload.line": {
     "zh-CN": "选择文件后上传到自己的 Cloudflare 存储桶。",

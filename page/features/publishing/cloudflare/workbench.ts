@@ -7,6 +7,7 @@ import {
   type R2UploadProgress,
   type R2UploadResponse,
   RUN_STOPPED,
+  type UnfinishedRun,
 } from "../../../../shared/publishing/runs.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import type { PanelServices } from "../../panel.ts";
@@ -37,7 +38,7 @@ export interface Run<Progress> {
 }
 
 export type Field = "bucket" | "prefix" | "accountId" | "token" | "model";
-type Task = "authorize" | "check" | "save" | "test" | "list" | "pick";
+type Task = "authorize" | "check" | "save" | "test" | "list" | "pick" | "settle";
 type Place = "authorization" | "deploy" | "upload" | "workers" | "footer";
 
 export class Workbench {
@@ -55,6 +56,8 @@ export class Workbench {
   source: CloudflarePublishSource | null = null;
   deploy: Run<PagesDeployProgress> | null = null;
   deployed: PagesDeployResult | null = null;
+
+  unfinished: UnfinishedRun[] = [];
 
   buckets: string[] | null = null;
   uploadPaths: string[] = [];

@@ -1,0 +1,76 @@
+import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
+import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishing/runs.ts";
+import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { requireWrangler } from "../pages/deploy.ts";
+import { reachableAddress, readCloudflareSettings } from "../settings.ts";
+import { isMissingProject, showsAuthorizationFailure } from "../wrangler/read-output.ts";
+import { complaintOf, outputOf } from "../wrangler/run-command.ts";
+import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
+import { clearLeftovers } from "./leftovers.ts";
+import { forgetRun, type NotedRun, noteRun, type RunNote, readNotedRuns, saveRun } from "./run-notes.ts";
+
+export interface NotedDeploy extends RunNote {
+  projectName: string;
+  /** As an earlier try has left it. */
+  mayBePublic: boolean;
+}
+
+/** Once, at a start. The user is told when they ask. */
+export function settleKilledRuns(host: CorvantaBackendHost): void {
+  for (const [id, run] of readNotedRuns(host)) {
+    host.unfinishedRuns.set(id, run);
+    clearLeftovers(run)
+      .then((cleared) => {
+        if (!host.unfinishedRuns.has(id)) return;
+        host.unfinishedRuns.set(id, cleared);
+        saveRun(host, id, cleared);
+      })
+      .catch((error) => console.warn("[publishing] An unfinished run can't be noted:", error));
+  }
+}
+
+export async function listUnfinishedRuns(host: CorvantaBackendHost): Promise<UnfinishedRun[]> {
+  const settings = await readCloudflareSettings(host.options.standIns);
+  return [...host.unfinishedRuns].map(([id, { kind, name, source, projectName, mayBePublic, count }]) => ({
+    id,
+    kind,
+    name,
+    ...(source && { source }),
+    ...(mayBePublic && { address: reachableAddress(settings, `https://${projectName}.pages.dev`) }),
+    ...(count && { count }),
+  }));
+}
+
+/** A source whose last deploy has no known outcome goes to the same project, so that none stays public unseen. */
+export function noteDeploy(host: CorvantaBackendHost, source: CloudflarePublishSource, freshName: string): NotedDeploy {
+  const { accountId } = host.cloudflareConfig;
+  const [id, earlier] =
+    [...host.unfinishedRuns].find(
+      ([, run]) => run.kind === "deploy" && run.source?.sourcePath === source.sourcePath && run.accountId === accountId,
+    ) ?? [];
+  const projectName = earlier?.projectName ?? freshName;
+  const name = source.displayName || source.sourcePath;
+  const mayBePublic = earlier?.mayBePublic ?? false;
+  const run: NotedRun = { kind: "deploy", name, source, accountId, projectName, mayBePublic };
+  return { ...noteRun(host, run, id), projectName, mayBePublic };
+}
+
+/** Removes the project of an unfinished deploy from Cloudflare, with all that it shows. */
+export async function takeDownDeploy(host: CorvantaBackendHost, id: string): Promise<TakeDownAnswer> {
+  const run = host.unfinishedRuns.get(id);
+  if (!run?.projectName) return "done";
+  const { projectName, accountId } = run;
+  const wrangler = requireWrangler(await host.resolveWranglerRuntimeForUse());
+  if (wrangler.credentials === null) return "unauthorized";
+  // There the project would only be missing, and the page would stay public.
+  if (accountId && accountId !== (wrangler.credentials?.accountId ?? host.cloudflareConfig.accountId)) {
+    return "other-account";
+  }
+  const deletion = await runWranglerCommand(wrangler, ["pages", "project", "delete", projectName, "--yes"]);
+  if (showsAuthorizationFailure(outputOf(deletion))) return "unauthorized";
+  if (deletion.code !== 0 && !isMissingProject(outputOf(deletion))) throw new Error(complaintOf(deletion).trim());
+  forgetRun(host, id);
+  return "done";
+}
+
+export const forgetUnfinishedRun = forgetRun;

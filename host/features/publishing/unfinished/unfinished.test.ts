@@ -1,0 +1,99 @@
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
+import { folderWith } from "../../../test-host.fixture.ts";
+import { startPublishingHost } from "../publishing.fixture.ts";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const workingFolder = ".quenvara-cloudflare-pages";
+
+/** A host that is publishing a page, and the next one, which finds it killed after `killedAt` was asked of Cloudflare. */
+async function killWhilePublishing(killedAt: RegExp) {
+  const started = await startPublishingHost();
+  const { host, cloudflare, restart, connect } = started;
+  await connect();
+  const folder = folderWith({ "page.html": "<h1>Mine</h1>" });
+  const source = {
+    kind: "html-file",
+    origin: "manual-picker",
+    sourcePath: join(folder, "page.html"),
+    displayName: "Mine",
+  } as const;
+  const asked = Promise.withResolvers<void>();
+  cloudflare.behaviour.before = (path) => {
+    if (!killedAt.test(path)) return undefined;
+    asked.resolve();
+    return new Promise(() => {});
+  };
+  const killed = host.deployCloudflarePages({ source }).catch(() => {});
+  await asked.promise;
+  const next = restart();
+  cloudflare.behaviour.before = () => undefined;
+  host.stopPublishing();
+  await killed;
+  return { cloudflare, folder, source, next };
+}
+
+test("a page whose publishing was killed is named after the next start, and published to the same project", async () => {
+  const { cloudflare, folder, source, next } = await killWhilePublishing(/deployments$/);
+  const [run] = await next.listUnfinishedRuns();
+  expect(run).toMatchObject({ kind: "deploy", name: "Mine", address: expect.stringMatching(/mine-\w+\.pages\.dev/) });
+  await expect.poll(() => existsSync(join(folder, workingFolder))).toBe(false);
+
+  const result = await next.deployCloudflarePages({ source });
+  expect(result).toMatchObject({ url: expect.stringContaining((run?.address ?? "").split("/").at(-1)!) });
+  expect(await next.listUnfinishedRuns()).toEqual([]);
+  expect(cloudflare.asked.filter((request) => /^POST .*\/pages\/projects$/.test(request))).toHaveLength(2);
+  expect(readdirSync(join(folder, workingFolder))).toHaveLength(1);
+});
+
+test("a page that may have gone public can be taken down, and one that never reached Cloudflare says so", async () => {
+  const { cloudflare, next } = await killWhilePublishing(/upload-token$/);
+  const [run] = await next.listUnfinishedRuns();
+  expect(await next.takeDownDeploy(run!.id)).toBe("done");
+  expect(cloudflare.asked.at(-1)).toMatch(/^DELETE .*\/pages\/projects\/mine-/);
+  expect(await next.listUnfinishedRuns()).toEqual([]);
+
+  const early = await killWhilePublishing(/tokens\/verify$/);
+  expect(await early.next.listUnfinishedRuns()).toEqual([expect.not.objectContaining({ address: expect.anything() })]);
+});
+
+test("a killed build leaves the project's sources, its last pages and the user's copies as they were", async () => {
+  const { host, restart } = await startPublishingHost();
+  const files = {
+    "src/data.js": "<h1>Leaves</h1>",
+    "dist/index.html": "<h1>Leaves</h1>",
+    "dist/index-edited.html": "Edited by hand",
+  };
+  const project = folderWith({
+    ...files,
+    "package.json": '{"scripts":{"build":"node build.cjs"}}',
+    "node_modules/.package-lock.json": "{}",
+    "build.cjs": `const fs = require("fs"); fs.rmSync("dist", { recursive: true }); fs.writeFileSync("begun", "");
+      setInterval(() => {}, 1000)`,
+  });
+  const sourceHtmlPath = join(project, "dist/index.html");
+  await host.readHtmlStudioPreview({ sourceHtmlPath });
+  const killed = host
+    .changeHtmlStudioProject({
+      sourceHtmlPath,
+      texts: [{ from: "Leaves", to: "Buds", position: 0, count: 1, isTitle: false }],
+      pictures: [],
+    })
+    .catch(() => {});
+  await vi.waitUntil(() => existsSync(join(project, "begun")), { timeout: 60_000 });
+  const next = restart();
+  const present = () =>
+    Object.fromEntries(
+      Object.keys(files).map((name) => [
+        name,
+        existsSync(join(project, name)) && `${readFileSync(join(project, name))}`,
+      ]),
+    );
+  await expect.poll(present).toEqual(files);
+  await expect.poll(() => readdirSync(join(project, "node_modules"))).toEqual([".package-lock.json"]);
+  expect(await next.listUnfinishedRuns()).toMatchObject([{ kind: "page", name: "dist/index.html" }]);
+  host.stopPublishing();
+  await killed;
+});
