@@ -14,6 +14,7 @@ import { withGitSettings } from "../../core/programs/git-inspection.ts";
 import { runProgram } from "../../core/programs/run-program.ts";
 import { getLatestUserPrompt, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { whileUnderWay } from "../../permissions/approvals/interrupted-actions.ts";
 import { approvalGone, changeThread, saveAndRespond } from "../../permissions/approvals/thread-updates.ts";
 import { routineTaskContext } from "../../permissions/staging/routine-context.ts";
 import { addToHistory, executionMessage, refreshPanels } from "../executor/execution-history.ts";
@@ -57,7 +58,9 @@ export function executeCommitInternal(
     host.pushRuntimeStep("command", COMMIT_LABEL, suggestion.command, "active");
 
     const run = { suggestion, executionId: newExecutionId(), startedAt: nowIso() };
-    const record = await commit(host, session, message, run, withoutPrograms);
+    const record = await whileUnderWay(host, session.id, { kind: "commit", action: message }, () =>
+      commit(host, session, message, run, withoutPrograms),
+    );
     await host.refreshWorkspaceContext(getLatestUserPrompt(session) ?? "");
     if (!host.sessions.has(session.id)) return approvalGone(host, session.id);
     addToHistory(host, session.id, record);

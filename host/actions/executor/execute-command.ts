@@ -9,7 +9,7 @@ import { filesystemActionPlansForExecution } from "../../agent/side-effects/exec
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-
+import { whileUnderWay } from "../../permissions/approvals/interrupted-actions.ts";
 import { authorizeFilePlans } from "../authority/file-plans.ts";
 import { runFilePlansOnce } from "../files/run-once.ts";
 import { executeNativeCommand } from "../native/native-command.ts";
@@ -75,7 +75,7 @@ async function act(host: CorvantaBackendHost, run: PreparedRun): Promise<Outcome
 }
 
 async function dispatch(host: CorvantaBackendHost, run: PreparedRun): Promise<Outcome | SessionResponse> {
-  const { suggestion, executionId, startedAt, bindingError, options } = run;
+  const { sessionId, suggestion, executionId, startedAt, bindingError, options } = run;
   if (bindingError) {
     return { record: buildManagedPythonRuntimeFailureRecord(suggestion, executionId, startedAt, bindingError) };
   }
@@ -84,9 +84,19 @@ async function dispatch(host: CorvantaBackendHost, run: PreparedRun): Promise<Ou
     const { workspacePathAtEntry, grantRevision, approvalId } = run;
     const authority = await authorizeFilePlans(host, run, plans, { ...options, workspacePathAtEntry, grantRevision });
     if ("response" in authority) return authority.response;
-    return { ...(await runFilePlansOnce(host, run, plans, { ...authority, approvalId })), plans };
+    const action = {
+      kind: "file_access",
+      action: plans.map(({ destinationPath }) => destinationPath).join(", "),
+    } as const;
+    const outcome = await whileUnderWay(host, sessionId, action, () =>
+      runFilePlansOnce(host, run, plans, { ...authority, approvalId }),
+    );
+    return { ...outcome, plans };
   }
   const result: ExecutionRecord | SessionResponse =
-    (await executeNativeCommand(host, run)) ?? (await runCommandChild(host, run));
+    (await executeNativeCommand(host, run)) ??
+    (await whileUnderWay(host, sessionId, { kind: "command", action: suggestion.command }, () =>
+      runCommandChild(host, run),
+    ));
   return "executionId" in result ? { record: result } : result;
 }

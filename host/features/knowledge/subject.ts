@@ -17,6 +17,7 @@ import { answerKnowledgeRequests } from "./requests.ts";
 import {
   clearLlmWikiSourceRecords,
   getLlmWikiSourceNormalizerSnapshot,
+  markLlmWikiSourcesPromoted,
   normalizeLlmWikiSources,
 } from "./sources/operations.ts";
 import { SourceNormalizer } from "./sources/source-normalizer.ts";
@@ -40,6 +41,7 @@ const operations = {
   getLlmWikiSourceNormalizerSnapshot,
   normalizeLlmWikiSources,
   clearLlmWikiSourceRecords,
+  markLlmWikiSourcesPromoted,
   promoteLlmWikiSources,
   stageKnowledgeBaseWriteApproval,
   stageKnowledgeCommand,

@@ -1,31 +1,56 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { ApprovalKind, type ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { contentDigest } from "../../features/knowledge/vault/vault-files.ts";
 import { addTestSession, folderWith } from "../../test-host.fixture.ts";
+import { running, startThread } from "./approvals.fixture.ts";
 import { actionUnderWay } from "./interrupted-actions.ts";
 
-const waitsAgain = /^(?:ppt_stage|content_review|wecom_authorization)$/;
+const writing = {
+  operations: [{ toolCallId: "", operation: "write_file", inputFingerprint: "", targets: [{ path: "/p/a.txt" }] }],
+};
 
-test("after a kill each kind of approved action is named once, with a way on", async () => {
+/** What each kind of approval carries, and what the thread says of it; null for those that wait again. */
+const approved: Record<ApprovalKind | "file_write", [object, string | null]> = {
+  command: [{ commandPermission: { command: "echo `date`\n&& ls" } }, "Run command `` echo `date` && ls ``"],
+  file_write: [{ kind: "command", filePermission: writing }, "File operation `/p/a.txt`\n\nThe files may be unchanged"],
+  file_access: [{ filePermission: writing }, "File operation `/p/a.txt`"],
+  commit: [{ commitMessage: "Fix it" }, "Create commit `Fix it`\n\nThe commit may be there"],
+  kb_write: [{ knowledgeBase: { articleId: "plan" } }, "Add to the knowledge base `plan`"],
+  image_gen: [{ editableText: "A cat" }, "Generate pictures `A cat`\n\nThe pictures may have been made and paid for"],
+  skill_install: [{ skillInstall: { previews: [{ identity: { packageId: "deck" } }] } }, "Install skills `deck`"],
+  wecom_read_grant: [{}, "View WeCom data\n\nNothing was changed"],
+  wecom_operation: [{ title: "创建待办" }, "WeCom `Create to-dos`\n\nWeCom may have carried it out. Check in WeCom"],
+  feishu_doc_create: [{ feishuDocumentCreate: { title: "Plan" } }, "Create a Feishu document `Plan`"],
+  website_cloner_evidence: [{ websiteClonerEvidence: { targetUrl: "https://a.b" } }, "Capture a site `https://a.b`"],
+  node_project: [{ nodeProject: { projectLabel: "React" } }, "Generate a project `React`"],
+  game_live_demo: [{}, "Generate a project\n\nThe project's files"],
+  ppt_stage: [{}, null],
+  content_review: [{}, null],
+  wecom_authorization: [{}, null],
+};
+
+test("after a kill each kind of approved action is named once, with what is there and a way on", async () => {
   const thread = await startScriptedHost();
   const { host } = thread;
   host.updateDesktopPreferences({ language: "en-US" });
-  const threads = ApprovalKind.options.map((kind) => {
+  const threads = Object.entries(approved).map(([kind, [carried, said]]) => {
     const { id: sessionId } = addTestSession(host, `thread-${kind}`);
-    const approval = { sessionId, id: kind, kind, title: `Title of ${kind}` } as ApprovalRequest;
+    const approval = { sessionId, id: kind, kind, title: kind, ...carried } as ApprovalRequest;
     host.actionsUnderWay.set(sessionId, actionUnderWay(approval));
-    return { kind, sessionId };
+    return { kind, sessionId, said };
   });
   await host.saved();
   await thread.restart();
   await thread.host.saved();
   await thread.restart();
-  for (const { kind, sessionId } of threads) {
+  for (const { kind, sessionId, said } of threads) {
     const told = thread.host.sessions.get(sessionId)!.messages.filter(({ role }) => role === "system");
-    expect(told, kind).toHaveLength(waitsAgain.test(kind) ? 0 : 1);
-    if (told[0]) expect(told[0].content).toContain(`Title of ${kind}`);
+    expect(
+      told.map(({ content }) => content),
+      kind,
+    ).toEqual(said ? [expect.stringContaining(said)] : []);
   }
 });
 
@@ -47,6 +72,20 @@ test.each([
   await thread.restart();
   const notes = thread.session().messages.filter(({ title }) => title.startsWith("Interrupted"));
   expect(notes.map(({ content }) => content)).toEqual(told);
+});
+
+test("a command that full access ran without a question is named after a kill, too", { tags: "posix" }, async () => {
+  const thread = await startThread();
+  thread.host.updateDesktopPreferences({ language: "en-US" });
+  thread.setMode("auto");
+  thread.gateway.scriptReplies(running("touch begun; sleep 60"));
+  await thread.send("Run it");
+  await expect.poll(() => thread.file("begun")).toBe("");
+  await thread.host.saved();
+  await thread.restart();
+  const { messages, taskTimeline } = thread.session();
+  expect(messages.at(-1)?.content).toMatch(/`touch begun; sleep 60`.*Resume the task/s);
+  expect(taskTimeline?.at(-1)).toMatchObject({ status: "cancelled", systemNotice: { code: "interrupted" } });
 });
 
 test("an interrupted write to the knowledge base tells how many of its articles are there", async () => {

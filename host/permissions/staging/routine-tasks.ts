@@ -9,6 +9,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { continueByKind } from "../approvals/continuations/continue-by-kind.ts";
+import { actionUnderWay, whileUnderWay } from "../approvals/interrupted-actions.ts";
 import { isRoutineLocalTask } from "../grants/routine-local-task.ts";
 import { assessFileTargets } from "../security/assess-file-targets.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
@@ -104,7 +105,8 @@ export async function tryAutoContinueRoutineApproval(
       return host.finalizeCommandFailure(session, id, title, permissionLabel, "Access denied by Security Center.");
     }
     // A commit goes its own routine way.
-    return decision === "allow" && approval.kind !== "commit" ? continueByKind(host, session, approval) : null;
+    if (decision !== "allow" || approval.kind === "commit") return null;
+    return whileUnderWay(host, session.id, actionUnderWay(approval), () => continueByKind(host, session, approval));
   });
 }
 

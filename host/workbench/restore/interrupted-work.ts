@@ -1,5 +1,9 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
-import type { TaskTimelineEntry, TaskTimelineEntryStatus } from "../../../shared/session/progress/task-timeline.ts";
+import {
+  INTERRUPTED_NOTICE,
+  type TaskTimelineEntry,
+  type TaskTimelineEntryStatus,
+} from "../../../shared/session/progress/task-timeline.ts";
 import type { Session } from "../../../shared/session/session.ts";
 
 /** What had been said of an answer stays readable; an action never got to its end. */
@@ -21,7 +25,9 @@ export function withInterruptedWorkEnded(session: Session): Session {
 // Stored lists are checked only when they are first used, so an element may be anything here.
 function endedEntry(entry: TaskTimelineEntry): TaskTimelineEntry {
   const status = endedStatus[entry?.status];
-  return status ? { ...entry, status, revision: entry.revision + 1 } : entry;
+  if (!status) return entry;
+  const notice = status === "cancelled" && { systemNotice: { code: INTERRUPTED_NOTICE } };
+  return { ...entry, status, revision: entry.revision + 1, ...notice };
 }
 
 function endedAction(action: ToolActionResult): ToolActionResult {

@@ -1,5 +1,5 @@
 // What a row of the timeline says, and its icon.
-import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
+import { INTERRUPTED_NOTICE, type TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import { localizeApprovalTitle } from "../../approvals/approval-texts.ts";
 import {
   type EntryResult,
@@ -17,6 +17,7 @@ const t = defineTexts({
   rejected: { "zh-CN": "已拒绝", "en-US": "Rejected" },
   failed: { "zh-CN": "失败", "en-US": "Failed" },
   cancelled: { "zh-CN": "已取消", "en-US": "Cancelled" },
+  interrupted: { "zh-CN": "已中断", "en-US": "Interrupted" },
   awaitingApproval: { "zh-CN": "等待确认", "en-US": "Awaiting approval" },
   pending: { "zh-CN": "等待", "en-US": "Pending" },
   confirmToContinue: { "zh-CN": "确认后继续任务", "en-US": "Confirm to continue" },
@@ -27,7 +28,7 @@ const t = defineTexts({
 const sidebarReviewKinds = ["content_review", "ppt_stage", "image_gen"];
 
 /** Empty for work that runs or has ended well. */
-export function taskTimelineStatusLabel({ kind, status, approvalRef }: TaskTimelineEntry): string {
+export function taskTimelineStatusLabel({ kind, status, approvalRef, systemNotice }: TaskTimelineEntry): string {
   const isAuthorization = approvalRef?.approvalKind === "wecom_authorization";
   switch (status) {
     case "pending":
@@ -35,9 +36,10 @@ export function taskTimelineStatusLabel({ kind, status, approvalRef }: TaskTimel
       return t(kind === "approval" ? "awaitingApproval" : "pending");
     case "rejected":
       return t(isAuthorization ? "ended" : "rejected");
+    case "cancelled":
+      return t(systemNotice?.code === INTERRUPTED_NOTICE ? "interrupted" : "cancelled");
     case "approved":
     case "failed":
-    case "cancelled":
       return t(status);
     default:
       return "";

@@ -24,6 +24,9 @@ export const ENTRY_STATUSES = [
 ] as const;
 export type TaskTimelineEntryStatus = (typeof ENTRY_STATUSES)[number];
 
+/** The notice of a cancelled entry that nobody stopped: the application ended. */
+export const INTERRUPTED_NOTICE = "interrupted";
+
 const toolReferenceFields = [
   "actionId",
   "operationId",

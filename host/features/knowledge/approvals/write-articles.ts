@@ -45,7 +45,8 @@ export async function writeArticles(
         }
       });
     } finally {
-      await markLlmWikiSourcesPromoted(host, written.slice(before));
+      const articles = written.slice(before).map((item) => ({ ...item, isUntagged: item.preview?.isUntagged }));
+      await markLlmWikiSourcesPromoted(host, articles);
     }
   }
 

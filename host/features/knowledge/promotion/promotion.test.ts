@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { refusal } from "../../../../dev/gateway/answer.ts";
 import type { KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
+import { isPromotable } from "../../../../shared/knowledge/sources.ts";
 import { startThread } from "../../../permissions/approvals/approvals.fixture.ts";
 import { updateSourceManifest } from "../sources/source-manifest.ts";
 import { commitSubjects, writeFiles } from "../vault.fixture.ts";
@@ -171,6 +172,16 @@ test("each stage can be stopped, and keeps what it has finished", async () => {
   expect(reports()).toMatchObject([{ outcome: "stopped", written: { count: 1 }, unwritten: { count: 2 } }]);
   expect(await commitSubjects(host.knowledgeBaseVaultDir)).toEqual(["[wiki] create 70_Sources/a"]);
   expect((await host.getLlmWikiSourceNormalizerSnapshot()).sources[0]?.promotedArticleId).toBe("70_Sources/a");
+});
+
+test("what was written before a kill counts as added, and only the rest can still be", async () => {
+  const thread = await start();
+  await thread.stage({ "a.txt": "One", "b.txt": "Two", "c.txt": "Three" });
+  const killed = new Promise<Promise<void>>((begun) => thread.whenDone(2, () => begun(thread.restart())));
+  thread.respond().catch(() => {});
+  await await killed;
+  const promotable = async () => (await thread.host.getLlmWikiSourceNormalizerSnapshot()).sources.filter(isPromotable);
+  await expect.poll(promotable).toMatchObject([{ originalName: "c.txt" }]);
 });
 
 test("a meeting replaces its older article, and a promotion that fails midway says what was written", async () => {

@@ -77,7 +77,7 @@ export async function clearLlmWikiSourceRecords(
 
 export async function markLlmWikiSourcesPromoted(
   host: CorvantaBackendHost,
-  articles: readonly Pick<KnowledgeWriteItem, "articleId" | "sourceIds" | "preview">[],
+  articles: readonly (Pick<KnowledgeWriteItem, "articleId" | "sourceIds"> & { isUntagged?: true })[],
 ): Promise<void> {
   const articleBySource = new Map(
     articles.flatMap((article) => (article.sourceIds ?? []).map((id) => [id, article] as const)),
@@ -87,10 +87,9 @@ export async function markLlmWikiSourcesPromoted(
   const mark = async (record: KnowledgeSourceRecord): Promise<KnowledgeSourceRecord> => {
     const article = articleBySource.get(record.sourceId);
     if (!article) return record;
-    const { articleId, preview } = article;
+    const { articleId, isUntagged } = article;
     const { previousArticleId: previous } = record;
     const previousArticleId = previous && previous !== articleId ? await retireArticle(host, previous) : null;
-    const isUntagged = preview?.isUntagged;
     return { ...record, promotedArticleId: articleId, previousArticleId, updatedAt, isUntagged };
   };
   await updateSourceManifest(host.knowledgeBaseVaultDir, (sources) =>

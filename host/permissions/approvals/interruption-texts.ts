@@ -1,0 +1,116 @@
+// What a thread says of an action that was cut off by the end of the last run.
+import type { ApprovalKind } from "../../../shared/approvals/approval-request.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+
+type Words = Readonly<Record<Language, string>>;
+/** What the action is called, what may be there, and the way on where no turn can be resumed. */
+export type Advice = Readonly<Record<"name" | "there" | "wayOn", Words>>;
+
+export const texts = {
+  title: { "zh-CN": "操作中断，结果未知", "en-US": "Interrupted: the outcome isn't known" },
+  cutOff: {
+    "zh-CN": "Corvanta 在这个操作完成之前退出了：{name}",
+    "en-US": "Corvanta ended before this was done: {name}",
+  },
+  resume: {
+    "zh-CN": "点击“继续执行”，助手会先检查已有的结果，再接着做。",
+    "en-US": "Resume the task: the agent first looks at what is there, then goes on.",
+  },
+} satisfies Record<string, Words>;
+
+const project: Advice = {
+  name: { "zh-CN": "生成项目", "en-US": "Generate a project" },
+  there: { "zh-CN": "项目文件可能只生成了一部分。", "en-US": "The project's files may be there only in part." },
+  wayOn: { "zh-CN": "请重新提交这个任务。", "en-US": "Ask for the project once more." },
+};
+
+/** The kinds that are missing wait again or tell it themselves. */
+export const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
+  video_render: {
+    name: { "zh-CN": "渲染视频", "en-US": "Render video" },
+    there: { "zh-CN": "没有生成视频。", "en-US": "There is no video yet." },
+    wayOn: {
+      "zh-CN": "请在这个对话里再次打开 Zede Razezu，确认后重新生成。",
+      "en-US": "Open Zede Razezu in this chat once more, and generate it again.",
+    },
+  },
+  command: {
+    name: { "zh-CN": "运行命令", "en-US": "Run command" },
+    there: {
+      "zh-CN": "命令可能没有运行，也可能只运行了一部分。",
+      "en-US": "The command may not have run, or only in part.",
+    },
+    wayOn: { "zh-CN": "请检查文件夹，再决定是否重新运行。", "en-US": "Check the folder before you run it again." },
+  },
+  file_access: {
+    name: { "zh-CN": "文件操作", "en-US": "File operation" },
+    there: {
+      "zh-CN": "文件可能没有改动，也可能只改了一部分。",
+      "en-US": "The files may be unchanged, or changed only in part.",
+    },
+    wayOn: { "zh-CN": "请查看这些文件，再重新提交。", "en-US": "Look at the files, then ask again." },
+  },
+  commit: {
+    name: { "zh-CN": "创建提交", "en-US": "Create commit" },
+    there: { "zh-CN": "提交可能已经完成。", "en-US": "The commit may be there already." },
+    wayOn: {
+      "zh-CN": "请先查看最近的提交记录，没有时再提交一次。",
+      "en-US": "Look at the latest commits, and commit again if it is missing.",
+    },
+  },
+  kb_write: {
+    name: { "zh-CN": "写入知识库", "en-US": "Add to the knowledge base" },
+    there: {
+      "zh-CN": "共 {total} 篇，知识库里已写入 {written} 篇。",
+      "en-US": "{written} of its {total} articles are written.",
+    },
+    wayOn: {
+      "zh-CN": "缺少的可以在知识库面板里再入库一次。",
+      "en-US": "Those that are missing can be added once more in the knowledge panel.",
+    },
+  },
+  image_gen: {
+    name: { "zh-CN": "生成图片", "en-US": "Generate pictures" },
+    there: {
+      "zh-CN": "图片可能已经生成并扣费，但没有保存下来。",
+      "en-US": "The pictures may have been made and paid for, but they aren't here.",
+    },
+    wayOn: {
+      "zh-CN": "请先查看账单，再决定是否重新生成。",
+      "en-US": "Look at your balance before you ask for them again.",
+    },
+  },
+  skill_install: {
+    name: { "zh-CN": "安装技能", "en-US": "Install skills" },
+    there: { "zh-CN": "技能可能没有装好。", "en-US": "The skill may not be installed." },
+    wayOn: {
+      "zh-CN": "请在技能列表里查看，缺少时重新安装。",
+      "en-US": "Look at the list of skills, and install it again if it is missing.",
+    },
+  },
+  wecom_read_grant: {
+    name: { "zh-CN": "查看企业微信数据", "en-US": "View WeCom data" },
+    there: { "zh-CN": "没有改动任何内容。", "en-US": "Nothing was changed." },
+    wayOn: { "zh-CN": "请重新提交这个任务。", "en-US": "Ask once more." },
+  },
+  wecom_operation: {
+    name: { "zh-CN": "企业微信操作", "en-US": "WeCom" },
+    there: { "zh-CN": "企业微信可能已经执行了它。", "en-US": "WeCom may have carried it out." },
+    wayOn: { "zh-CN": "请先到企业微信核对，不要重复提交。", "en-US": "Check in WeCom before you ask again." },
+  },
+  feishu_doc_create: {
+    name: { "zh-CN": "新建飞书文档", "en-US": "Create a Feishu document" },
+    there: { "zh-CN": "飞书文档可能已经创建。", "en-US": "The Feishu document may exist already." },
+    wayOn: { "zh-CN": "请先到飞书核对，不要重复创建。", "en-US": "Check in Feishu before you create it again." },
+  },
+  website_cloner_evidence: {
+    name: { "zh-CN": "采集网站", "en-US": "Capture a site" },
+    there: {
+      "zh-CN": "网站没有采集完，还没有写入项目。",
+      "en-US": "The site wasn't captured whole, and no project was written.",
+    },
+    wayOn: { "zh-CN": "请重新提交这个任务。", "en-US": "Ask for the site once more." },
+  },
+  node_project: project,
+  game_live_demo: project,
+};
