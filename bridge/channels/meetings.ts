@@ -50,6 +50,8 @@ export const meetingMembers = {
   >("library-read-audio"),
 
   meetingLiveTranscribe: asking<LiveChunk, { text: string }>("live-transcribe"),
+  /** Before and after a transcription of the page's own, so that the next start can tell of one that a kill has ended. */
+  meetingNoteTranscription: asking<InMeeting & { isRunning: boolean }>("note-transcription"),
   meetingTranscribe: asking<TranscribeRequest, TranscribedRecording>("transcribe"),
   onMeetingTranscribeProgress: push<MeetingTranscribeProgress>("meeting:transcribe-progress"),
   meetingTranscriptRead: asking<InMeeting, { exists: boolean; content: string }>("transcript-read"),

@@ -69,6 +69,9 @@ export const MeetingRecordingManifest = z.looseObject({
 });
 export type MeetingRecordingManifest = z.infer<typeof MeetingRecordingManifest>;
 
+export const meetingWorks = ["transcribing", "summarizing"] as const;
+export type MeetingWork = (typeof meetingWorks)[number];
+
 export interface MeetingLibraryEntry {
   meetingDir: string;
   name: string;
@@ -82,6 +85,8 @@ export interface MeetingLibraryEntry {
   transcribedPieces: number;
   /** The newest transcription has not heard all of the sound, as when it was cut off. */
   isPartlyTranscribed: boolean;
+  /** What was under way when the application was killed. While it runs, the page says so itself. */
+  cutOff?: MeetingWork | undefined;
   kbImported: boolean;
   sourceId?: string | undefined;
   summarized?: boolean;

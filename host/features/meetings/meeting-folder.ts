@@ -1,10 +1,10 @@
 // What a meeting's folder and the files in it are called.
 import { existsSync, mkdirSync } from "node:fs";
-import { readFile, rename, writeFile } from "node:fs/promises";
+import { readFile, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, extname, join, resolve } from "node:path";
 import { AUDIO_MIME_TYPES } from "../../../shared/meetings/audio-formats.ts";
 import { twoDigits } from "../../../shared/meetings/elapsed.ts";
-import { MeetingRecordingManifest } from "../../../shared/meetings/records.ts";
+import { MeetingRecordingManifest, type MeetingWork, meetingWorks } from "../../../shared/meetings/records.ts";
 import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
 import { untilFree } from "../../core/storage/until-free.ts";
 import { firstFreeName } from "../knowledge/vault/article-id.ts";
@@ -87,3 +87,14 @@ export async function writeTranscript(meetingDir: string, extension: ".md" | ".v
   await untilFree(() => rename(temporary, path));
   return path;
 }
+
+/** Lies in the folder while something is made of the meeting, so that the next start can tell that a kill has ended it. */
+const workMark = (meetingDir: string, work: MeetingWork) => join(meetingDir, `.${work}`);
+
+export async function noteWork(meetingDir: string, work: MeetingWork, isRunning: boolean): Promise<void> {
+  if (isRunning) await writeFile(workMark(meetingDir, work), "");
+  else await rm(workMark(meetingDir, work), { force: true });
+}
+
+export const notedWork = (meetingDir: string): MeetingWork | undefined =>
+  meetingWorks.find((work) => existsSync(workMark(meetingDir, work)));

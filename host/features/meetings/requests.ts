@@ -5,6 +5,8 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
 import { enrichLibraryEntries } from "./library/knowledge-facts.ts";
 import { readMeetingMediaPermissions } from "./media-permissions.ts";
+import { noteWork, requireMeetingDir } from "./meeting-folder.ts";
+import { resultOf } from "./results.ts";
 import { readMeetingSummarySource, renameMeetingSummary, saveMeetingSummarySource } from "./summary/summary-file.ts";
 
 export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
@@ -36,6 +38,11 @@ export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHo
     meetingLibraryReadAudio: library.readAudio,
 
     meetingLiveTranscribe: host.transcribeMeetingLiveChunk,
+    meetingNoteTranscription: ({ meetingDir, isRunning }) =>
+      resultOf("", async () => {
+        await noteWork(requireMeetingDir(library.root, meetingDir), "transcribing", isRunning);
+        return {};
+      }),
     meetingTranscribe: host.transcribeMeetingRecording,
     meetingTranscriptRead: library.readTranscript,
     meetingTranscriptSave: library.saveTranscript,

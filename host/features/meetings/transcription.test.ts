@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { refusal } from "../../../dev/cloudflare/answers.ts";
 import { startPublishingHost } from "../publishing/publishing.fixture.ts";
+import { noteWork } from "./meeting-folder.ts";
 import { importMeeting, succeeded } from "./meetings.fixture.ts";
 
 const sound = (source: string, format: string) =>
@@ -111,4 +112,14 @@ test("what the window has transcribed of a file outlives it, until the transcrip
   expect(await pieces()).toBe(1);
   succeeded(await host.meetingLibrary.saveTranscript({ meetingDir, content: "周五上线" }));
   expect(await pieces()).toBe(0);
+});
+
+test("work that is killed is known after the next start", async () => {
+  const { host } = await startConnectedHost();
+  const { meetingDir } = await importMeeting(host);
+  const cutOff = async () => succeeded(await host.meetingLibrary.list()).entries[0]?.cutOff;
+  await noteWork(meetingDir, "transcribing", true);
+  expect(await cutOff()).toBe("transcribing");
+  await noteWork(meetingDir, "transcribing", false);
+  expect(await cutOff()).toBeUndefined();
 });

@@ -71,6 +71,20 @@ test("an update is not announced into the user's typing", () => {
   expect(isAnnounced()).toBe(true);
 });
 
+test("an update waits while the focus is in a frame, where the user may be typing", () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const push = start();
+  const frame = document.body.appendChild(document.createElement("iframe"));
+  frame.focus();
+  push(snapshot());
+  vi.advanceTimersByTime(60_000);
+  expect(isAnnounced()).toBe(false);
+  frame.blur();
+  vi.advanceTimersByTime(11_000);
+  expect(isAnnounced()).toBe(true);
+});
+
 test.each([
   ["From the feed", "From the feed"],
   [null, "该版本的更新说明尚未发布，你可以稍后重试或继续更新。"],

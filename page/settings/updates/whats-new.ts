@@ -74,6 +74,8 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
   /** Never into the user's typing: the keys would go to the dialog. */
   function announce(announced: AnnouncedUpdate): void {
     clearTimeout(waiting);
+    // What is typed into an editor in a frame isn't heard here.
+    if (document.activeElement instanceof HTMLIFrameElement) lastKeyAt = performance.now();
     const left = lastKeyAt + typingPauseMs - performance.now();
     if (left <= 0) open(announced);
     else waiting = setTimeout(() => announce(announced), left);

@@ -20,6 +20,7 @@ import type { MeetingLog } from "../diagnostics.ts";
 import {
   buildMeetingDirName,
   manifestPath,
+  notedWork,
   readRecordingSidecar,
   requireAudioType,
   requireMeetingDir,
@@ -96,6 +97,7 @@ export function createMeetingLibraryStore(
       hasTranscript: resolveTranscriptPath(meetingDir) !== undefined,
       transcribedPieces: await countKeptSpeech(meetingDir),
       isPartlyTranscribed: isPartlyTranscribed(meetingDir),
+      cutOff: notedWork(meetingDir),
       kbImported: kbImportedAt !== undefined,
       sourceId,
     };

@@ -2,7 +2,7 @@ import { basename } from "node:path";
 import type { InMeeting, MeetingResult, NewMeetingSummary } from "../../../../shared/meetings/records.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { askModel } from "../../knowledge/questions/ask-model.ts";
-import { readRecordingSidecar } from "../meeting-folder.ts";
+import { noteWork, readRecordingSidecar } from "../meeting-folder.ts";
 import { resultOf } from "../results.ts";
 import { type Stage, summarizeMeetingToSource } from "./summarize-meeting.ts";
 
@@ -53,9 +53,17 @@ export async function summarizeMeetingSource(
     await library.markSummarized(meetingDir, summary.sourceId);
     return summary;
   }
+  async function summarizeMarked(facts: NonNullable<typeof manifest>, content: string) {
+    await noteWork(meetingDir, "summarizing", true);
+    try {
+      return await summarize(content, facts);
+    } finally {
+      await noteWork(meetingDir, "summarizing", false);
+    }
+  }
   return resultOf(
     "总结失败：",
-    () => summarize(transcript.content, manifest),
+    () => summarizeMarked(manifest, transcript.content),
     (error) => log("summarize_error", { meetingDir, error }),
   );
 }

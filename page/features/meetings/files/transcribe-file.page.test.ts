@@ -47,6 +47,7 @@ function openPanel(preflights: object, entries = [entry]) {
     meetingLiveTranscribe: async ({ initialPrompt }: { initialPrompt?: string }) =>
       initialPrompt ? { ok: false, error: "offline" } : { ok: true, text: FIRST },
     meetingTranscriptSave,
+    meetingNoteTranscription: async () => ({ ok: true }),
   };
   const panel = mount(root, {
     api,

@@ -58,10 +58,13 @@ async function transcribe(assistant: Assistant, entry: MeetingLibraryEntry): Pro
 
   player.resetPlayback();
   library.sayAbout(meetingDir, { text: t("transcribing"), tone: "busy" });
+  const { api } = assistant.page;
+  await answerOf(api.meetingNoteTranscription({ meetingDir, isRunning: true }));
   const { note, isComplete } = await (isTooLargeForPage(entry) ? runTranscription : runStreamingTranscriptionWork)(
     assistant,
     entry,
   );
+  await answerOf(api.meetingNoteTranscription({ meetingDir, isRunning: false }));
   assistant.fileTranscription = null;
   library.sayAbout(meetingDir, note);
   if (isComplete) await summarizeInTurn(assistant, meetingDir);

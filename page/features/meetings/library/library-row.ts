@@ -33,15 +33,17 @@ function libraryRow(assistant: Assistant, entry: MeetingLibraryEntry, number: nu
     <div class="meeting-facts">
       ${library.renaming === meetingDir ? nameField(assistant, entry) : html`<span class="meeting-name">${name}</span>`}
       <div class="meeting-meta"><span>${formatLibraryEntryMeta(entry)}</span>${deriveLibraryBadges(entry)}</div>
-      ${noteLine(library.notes.get(meetingDir) ?? interruptedTranscription(entry))}
+      ${noteLine(library.notes.get(meetingDir) ?? interruptedWork(entry))}
     </div>
     <div class="meeting-actions">${rowActions(assistant, entry)}</div>
   </li>`;
 }
 
-function interruptedTranscription(entry: MeetingLibraryEntry): Note | null {
-  const { hasTranscript, transcribedPieces: count, isPartlyTranscribed } = entry;
+function interruptedWork(entry: MeetingLibraryEntry): Note | null {
+  const { hasTranscript, transcribedPieces: count, isPartlyTranscribed, cutOff } = entry;
+  if (cutOff === "summarizing") return { text: t("summaryCut") };
   if (count > 0) return { text: t("interrupted", { count }) };
+  if (cutOff && !hasTranscript) return { text: t("interruptedAtStart") };
   return hasTranscript && isPartlyTranscribed ? { text: t("partly") } : null;
 }
 

@@ -33,6 +33,14 @@ export const t = defineTexts({
     "zh-CN": "转写没有做完，已保留 {count} 段。点击“转写”会接着做。",
     "en-US": "The transcription didn't get to its end. Pieces kept: {count}. Transcribe goes on from there.",
   },
+  summaryCut: {
+    "zh-CN": "总结没有做完，已完成的部分已保留。再总结一次，会接着做。",
+    "en-US": "The summary didn't get to its end. What was done is kept: summarize again to go on from there.",
+  },
+  interruptedAtStart: {
+    "zh-CN": "转写没有做完，还没有任何文字。点击“转写”重新开始。",
+    "en-US": "The transcription was cut off before its first words. Transcribe starts it again.",
+  },
   partly: {
     "zh-CN": "转写不完整，缺少部分录音的文字。点击“转写”可以补全。",
     "en-US": "Some of the recording is missing from the transcript. Transcribe completes it.",

@@ -45,7 +45,7 @@ function unfinishedRun(bench: Workbench, { id, kind, name, source, address, coun
   return html`<li>
     ${icon("alert-triangle")}
     <p>${t(address ? "unfinished.public" : kind === "upload" ? "unfinished.upload" : "unfinished.deploy", { name, count })} ${address ? externalLink(bench, address) : nothing}</p>
-    ${source ? action("publishAgain", publishAgain, "primary") : nothing}
+    ${source ? action("publishAgain", publishAgain, bench.isAuthorized ? "primary" : "") : nothing}
     ${address ? action("takeDown", takeDown) : nothing} ${action(address ? "keepOnline" : "understood", forget, "quiet")}
   </li>`;
 }
