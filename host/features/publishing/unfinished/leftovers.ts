@@ -39,7 +39,7 @@ async function restoreFile({ path, original, digest }: NonNullable<NotedRun["cha
   const present = await readFile(path).catch(() => null);
   if (!present || hash("sha256", present) !== digest) return;
   if (original === null) await rm(path);
-  else await writeFileAtomic(path, Buffer.from(original, "base64"), { isUsers: true });
+  else await writeFileAtomic(path, Buffer.from(original, "base64"));
 }
 
 /** Of a deploy that ended, its record stays. */
