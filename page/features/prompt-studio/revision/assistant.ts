@@ -10,6 +10,7 @@ import { actionDraft } from "./action-drafts.ts";
 import { moreMenu } from "./assistant-menu.ts";
 import type { CollaborationState, PromptSelection, PromptVariable } from "./collaboration.ts";
 import { constraintList } from "./constraint-list.ts";
+import type { TypedCommand } from "./kept-commands.ts";
 import { PROMPT_CORVANTA_AI_MEDIA_PROFILES } from "./media-profiles.ts";
 import { constraintLabel } from "./offered-constraints.ts";
 import { createOverlay, positionAnchoredMenu, positionPopover } from "./overlay.ts";
@@ -101,6 +102,9 @@ export interface AssistantOptions {
   isExpanded?(): boolean;
   /** Keeps what the user changes in the revised prompt. */
   onEditProposal?(prompt: string): void;
+  /** What an earlier assistant of this prompt was being told. */
+  typed?: TypedCommand | undefined;
+  onType?(typed: TypedCommand): void;
 }
 
 export interface PromptCorvantaAiAssistant {
@@ -127,10 +131,10 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
   let wasExpanded = false;
   let isComparing = false;
   /** The quick action whose draft is open, and that draft. */
-  let action: { key: string; draft: string } | undefined;
-  let command = "";
+  let action = options.typed?.action;
+  let command = options.typed?.command ?? "";
   /** What the command came from, until it is sent. */
-  let commandActionKey: string | undefined;
+  let commandActionKey = options.typed?.actionKey;
   let scope: PromptSelection | undefined;
 
   const listening = new AbortController();
@@ -172,6 +176,7 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
     render(html`${head()}${lockedConstraints()}${body()}`, panel);
     if (hadFocus) keepFocus();
     for (const overlay of overlays) overlay.draw();
+    options.onType?.({ command, actionKey: commandActionKey, action });
   }
 
   /** What the user has just used may be gone. Never leads to a button, which the same held key would press. */
@@ -404,13 +409,18 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
     const { hint, reference } = actionDraft(data.mode, key);
     return html`<div class="action-draft">
       <p>${hint}</p>
-      ${growingField(hint, draft, (value) => (action = { key, draft: value }), confirmAction)}
+      ${growingField(hint, draft, changeDraft, confirmAction)}
       <div class="choices">
         ${textButton(t("confirm"), confirmAction)}
         ${reference && options.onReference ? textButton(reference.label, () => options.onReference!(reference.role), "quiet") : nothing}
         ${textButton(t("cancel"), closeAction, "quiet")}
       </div>
     </div>`;
+  }
+
+  function changeDraft(draft: string): void {
+    if (action) action = { ...action, draft };
+    draw();
   }
 
   function closeAction(): void {

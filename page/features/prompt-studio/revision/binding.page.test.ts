@@ -11,7 +11,10 @@ import { type BindingOptions, mountPromptCorvantaAiBinding } from "./binding.ts"
 import { createPromptCorvantaAiCollaboration } from "./collaboration.ts";
 import { PROMPT_CORVANTA_IMAGE_AI_CONSTRAINTS } from "./offered-constraints.ts";
 
-afterEach(() => document.body.replaceChildren());
+afterEach(() => {
+  document.body.replaceChildren();
+  localStorage.clear();
+});
 
 function openStudio(options: Partial<BindingOptions> = {}) {
   const field = document.body.appendChild(document.createElement("textarea"));
@@ -77,6 +80,22 @@ test("a quick action leads from its draft to a revision that is edited, applied 
   await button("撤销").click();
   expect(studio.field.value).toBe("A cat at noon");
   expect(onPersist.mock.calls).toMatchObject([[{ contextVersion: 2 }], [{ contextVersion: 3 }]]);
+});
+
+test("what the user is telling the AI outlives the card and the window, until it is sent", async () => {
+  const studio = openStudio();
+  const first = studio.mount();
+  await command.fill("warmer, like in autumn");
+  first.destroy();
+  const second = studio.mount();
+  await expect.element(command).toHaveValue("warmer, like in autumn");
+  await command.click();
+  await userEvent.keyboard("{Enter}");
+  await studio.answer();
+  await button("应用修订").click();
+  second.destroy();
+  studio.mount();
+  await expect.element(command).toHaveValue("");
 });
 
 test("a request that is cancelled while its draft is saved never reaches the model", async () => {

@@ -15,6 +15,7 @@ import type {
   PromptCorvantaAiCollaboration,
   RevisionInput,
 } from "./collaboration.ts";
+import { keepTypedCommand, readTypedCommand } from "./kept-commands.ts";
 import { memoryDirection } from "./media-profiles.ts";
 import {
   type ActiveRequest,
@@ -95,6 +96,8 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
   let { collaboration } = options;
   let latest: Promise<void> = Promise.resolve();
   let timer: ReturnType<typeof setInterval> | undefined;
+  /** The assistant draws often. */
+  let lastTyped = "";
 
   function data(): AssistantData {
     const snapshot = collaboration.snapshot();
@@ -202,6 +205,12 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
         ),
     }),
     ...(onRememberDirection && { onRememberDirection: () => remember(onRememberDirection) }),
+    typed: readTypedCommand(collaboration.context().sessionId),
+    onType(typed) {
+      const told = JSON.stringify(typed);
+      if (told !== lastTyped) keepTypedCommand(collaboration.context().sessionId, typed);
+      lastTyped = told;
+    },
     onReference: options.onReference,
     onFocusChange: options.onFocusChange,
     isExpanded: options.isExpanded,
