@@ -1,12 +1,20 @@
 import type { ClipCustomizationSchema } from "../../../../shared/video/clip-customization/schema.ts";
 import type {
   ClipCustomizationField,
+  ClipCustomizationIssueCode,
   ClipCustomizationSpec,
 } from "../../../../shared/video/clip-customization/spec.ts";
 import { isBound, type VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import { type ClipCustomizationDraft, createClipCustomizationDraft, replaceField } from "./draft.ts";
 import { withFirstValues } from "./first-values.ts";
 import { updateClipCustomizationField } from "./update-field.ts";
+
+const contentIssues: ReadonlySet<ClipCustomizationIssueCode> = new Set([
+  "missing_required",
+  "text_too_long",
+  "too_few_items",
+  "invalid_number",
+]);
 
 /** The content with which the user begins: that of the thread's last video in this style, or what the context says. */
 export function firstDraft(
@@ -23,8 +31,8 @@ export function firstDraft(
       (draft, field) => replaceField(draft, schema, withHeldPictures(field, held)),
       fresh,
     );
-    // A style may have changed since.
-    if (restored.validation.state === "valid") return restored;
+    // A style may have changed since. A text that is too long or missing is the user's to mend.
+    if (restored.validation.issueCodes.every((code) => contentIssues.has(code))) return restored;
   }
   const logo = materials.find(({ role }) => role === "logo");
   const withLogo = schema.fields.reduce(

@@ -23,7 +23,10 @@ const field = (name: string) => page.getByRole("textbox", { name, exact: true })
 const keysIn = (section: string) =>
   [...document.querySelectorAll<HTMLElement>(`.reelmark-${section} article`)].map((card) => card.dataset.styleKey);
 
-afterEach(() => document.querySelector(".reelmark")?.remove());
+afterEach(() => {
+  document.querySelector(".reelmark")?.remove();
+  localStorage.clear();
+});
 
 function open(callbacks: VideoReelmarkPanelCallbacks = {}, options: Partial<VideoReelmarkPanelOpenOptions> = {}) {
   const elements = createVideoReelmarkPanelElements(document.body);
@@ -223,4 +226,20 @@ test("a thread's last video comes back with its content, unless the user wants s
   await expect.element(page.getByText("已选：标志落版")).toBeVisible();
   await button("下一步：调整内容").click();
   await expect.element(field("副标题")).toHaveValue("慢一点");
+});
+
+test("a clip that is being filled in outlives a reload of the window, and ends when it is closed", async () => {
+  open({}, { initialIntent: "" });
+  await userEvent.fill(field("这支视频要做什么"), "木禾咖啡的片头");
+  await confirm("logo-shrink-wordmark-lockup");
+  await userEvent.fill(field("标题"), "木禾");
+  await userEvent.fill(field("副标题"), "");
+  document.querySelector(".reelmark")?.remove();
+
+  const panel = open({}, { initialIntent: "", context: envelopeFor("") });
+  await expect.element(field("标题")).toHaveValue("木禾");
+  await expect.element(field("副标题")).toHaveValue("");
+  panel.close();
+  panel.open({ source: "direct", context: envelopeFor("") });
+  await expect.element(field("这支视频要做什么")).toHaveValue("");
 });

@@ -11,11 +11,12 @@ import type {
   VideoReelmarkPanelCallbacks,
   VideoReelmarkPanelOpenOptions,
 } from "./callbacks.ts";
-import { editDraft } from "./customization/actions.ts";
+import { beginCustomization, editDraft } from "./customization/actions.ts";
 import { customizationWorkbench, focusPendingCustomizationField } from "./customization/customization-view.ts";
 import { generationBar } from "./customization/generation-bar.ts";
 import type { VideoReelmarkPanelElements } from "./elements.ts";
 import { checkReconfirmation } from "./envelope-edits.ts";
+import { forgetClip, keepClip, withKeptClip } from "./kept-clip.ts";
 import { PanelState, resumesLastClip, selectedStyle, type Workbench } from "./panel-state.ts";
 import { schemaOf, type VideoReelmarkGalleryCard, videoReelmarkPopularStyles } from "./panel-styles.ts";
 import { stopPreviews, wireVideoReelmarkPreviewLoading } from "./previews.ts";
@@ -61,6 +62,7 @@ export function createVideoReelmarkPanelController(
   let drawnLanguage: string | undefined;
   let showsCustomization = false;
   let galleryScroll = 0;
+  let isOpen = false;
 
   function customization() {
     const { preflight, customizationDraft: draft } = workbench.state;
@@ -86,6 +88,8 @@ export function createVideoReelmarkPanelController(
   }
 
   function drawBar(): void {
+    // At every drawing, so that no way to change the clip can forget it.
+    if (isOpen) keepClip(workbench.state);
     const clip = customization();
     render(
       clip ? generationBar(workbench, clip.style, clip.draft) : confirmationBar(workbench),
@@ -131,6 +135,8 @@ export function createVideoReelmarkPanelController(
   }
 
   function close(): void {
+    isOpen = false;
+    forgetClip();
     startOver({ source: "direct" });
     panel.hidden = true;
     callbacks.onClose?.();
@@ -142,8 +148,10 @@ export function createVideoReelmarkPanelController(
     render: () => (drawnLanguage === currentLanguage() ? drawBar() : draw()),
 
     open(options) {
-      startOver(options);
+      startOver(withKeptClip(options));
+      isOpen = true;
       panel.hidden = false;
+      if (options.source === "direct" && resumesLastClip(workbench.state)) return beginCustomization(workbench);
       draw();
       content.querySelector<HTMLElement>("[name=objective]")?.focus();
       if (options.source === "task" && !options.contextLoading) void loadRecommendations(workbench);

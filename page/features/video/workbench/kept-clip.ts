@@ -1,0 +1,38 @@
+// What the user has filled in, until the clip is handed over or closed: a reload of the window brings it back.
+
+import { isRecord, isText } from "../../../../shared/rules.ts";
+import type { ClipCustomizationSpec } from "../../../../shared/video/clip-customization/spec.ts";
+import { readStoredJson, writeStoredJson } from "../../../controls/stored-value.ts";
+import { draftSpec } from "../clip/draft.ts";
+import type { VideoReelmarkPanelOpenOptions } from "./callbacks.ts";
+import type { PanelState } from "./panel-state.ts";
+
+const KEY = "corvanta.clip-draft";
+
+interface KeptClip {
+  /** The thread that it is made from; null without one. */
+  sessionId: string | null;
+  intent: string;
+  clip?: ClipCustomizationSpec | undefined;
+}
+
+export function keepClip({ source, intent, contextEnvelope, customizationDraft: draft }: PanelState): void {
+  // A thread brings its own objective.
+  const isTyped = draft || (source === "direct" ? intent.trim() : intent !== contextEnvelope?.objective?.value);
+  if (!isTyped) return;
+  const sessionId = contextEnvelope?.source.sessionId ?? null;
+  const clip = draft && draftSpec(draft, draft.validation);
+  writeStoredJson(KEY, { sessionId, intent, clip } satisfies KeptClip);
+}
+
+export const forgetClip = (): unknown => writeStoredJson(KEY, null);
+
+/** Goes on with the same clip, unless the user comes with another wish. */
+export function withKeptClip(options: VideoReelmarkPanelOpenOptions): VideoReelmarkPanelOpenOptions {
+  const kept = readStoredJson(KEY) as KeptClip | null;
+  const isOther = options.source === "direct" ? Boolean(options.initialIntent) : !options.resumes;
+  const sessionId = options.context?.source.sessionId ?? null;
+  if (!isRecord(kept) || !isText(kept.intent) || kept.sessionId !== sessionId || isOther) return options;
+  const { intent: initialIntent, clip } = kept;
+  return { ...options, initialIntent, ...(clip && { lastClip: clip, resumes: true }) };
+}
