@@ -245,6 +245,40 @@ test("a suggestion for a text that has changed is neither used nor taken back", 
   expect([status(), field("修改要求").value]).toEqual(["要求已手动更改，未覆盖当前内容。", "A small shop!"]);
 });
 
+test("what was typed, and a suggestion for it, outlive a reload of the window until they are sent", async () => {
+  const suggestion = { summary: "Shorter", proposedPrompt: "A small shop", preserved: [], conflicts: [] };
+  const stored = project(revision("1", "<h1>Shop</h1>"));
+  const members: Partial<ImageToUiApi> = {
+    proposeRevision: async () => done(suggestion),
+    generate: async () => done(project(...stored.revisions, revision("2", "<h1>Small shop</h1>"))),
+  };
+  const reload = () => {
+    document.body.replaceChildren();
+    return openPanel(stored, members);
+  };
+  openPanel(stored, members);
+  await press("描述");
+  await userEvent.type(field("项目要求"), "A café");
+  const { panel } = reload();
+  await expect.poll(() => field("项目要求")?.value).toBe("A café");
+
+  await panel.openResult({ documentId: "shop" });
+  await userEvent.type(field("修改要求"), "A shop");
+  document.querySelector<HTMLElement>(".image-to-ui-rewrite summary")!.click();
+  await userEvent.type(document.querySelector<HTMLInputElement>(".image-to-ui-line input")!, "shorter{Enter}");
+  await expect.poll(() => button("应用")).toBeDefined();
+  await reload().panel.openResult({ documentId: "shop" });
+  await press("应用");
+  expect(field("修改要求").value).toBe("A small shop");
+
+  await press("生成新版本");
+  await expect.poll(() => field("修改要求").value).toBe("");
+  await reload().panel.openResult({ documentId: "shop" });
+  expect(field("修改要求").value).toBe("");
+  await press("新建项目");
+  expect(field("项目要求").value).toBe("A café");
+});
+
 test("the panel is covered until the generator is installed", async () => {
   const missing = { available: false, runtimeReady: false, reason: "runtime_not_installed" } as const;
   let answer = able({ ...missing, installationAvailable: true });

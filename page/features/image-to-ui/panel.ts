@@ -11,6 +11,7 @@ import { composer, foot, setup } from "./views/column.ts";
 import { environmentCover } from "./views/environment-cover.ts";
 import { createStage } from "./views/stage.ts";
 import { importProject, mayClose, openWorkbench, showResult, startProject } from "./work/projects.ts";
+import { keepTypedTexts, restoreTypedTexts } from "./work/typed-texts.ts";
 import { Workbench } from "./work/workbench.ts";
 import "./panel.css";
 
@@ -30,6 +31,7 @@ type Services = Pick<PanelServices, "vetoLeaving" | "close"> & {
 
 export function mount(root: HTMLElement, page: Services): ImageToUiPanel {
   const workbench = new Workbench(page.api.imageToUi, renderPanel);
+  restoreTypedTexts(workbench);
   const stage = createStage(workbench);
   let opening: Promise<void> = Promise.resolve();
   const reportUnsaved = createUnsavedReport(page.api, "image-to-ui");
@@ -37,6 +39,7 @@ export function mount(root: HTMLElement, page: Services): ImageToUiPanel {
 
   function renderPanel(): void {
     reportUnsaved(workbench.isDirty);
+    keepTypedTexts(workbench);
     const { document, revision, environment, job } = workbench;
     root.dataset.documentId = document?.id ?? "";
     root.dataset.revisionId = revision?.id ?? "";

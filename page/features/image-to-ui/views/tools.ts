@@ -21,6 +21,7 @@ export function rewriteTool(workbench: Workbench): TemplateResult | typeof nothi
             disabled: isBusy || tools.working !== null,
             type: (text) => {
               tools.instruction = text;
+              workbench.changed();
             },
             run: () => void tools.propose(),
           })
@@ -61,6 +62,7 @@ export function assetTool(workbench: Workbench): TemplateResult | typeof nothing
       disabled: isBusy || tools.working !== null,
       type: (text) => {
         tools.assetPrompt = text;
+        workbench.changed();
       },
       run: () => void tools.generateAsset(),
     })}

@@ -3,7 +3,7 @@ import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/i
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
 import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
-import { forgetOrder, keepOrder, keepOrderOfMissingPage, refillForm } from "./last-order.ts";
+import { forgetOrder, isOrdered, keepOrder, keepOrderOfMissingPage, refillForm } from "./last-order.ts";
 import { resultViewed } from "./result-viewed.ts";
 import type { FollowedJob, Workbench } from "./workbench.ts";
 
@@ -44,6 +44,7 @@ export async function generate(workbench: Workbench): Promise<void> {
     if (!isWanted() || !made) return;
     const status = await workbench.api.generationStatus({ jobId: job.id }).catch(() => undefined);
     if (!isWanted()) return;
+    workbench.requirement = "";
     workbench.showDocument(made.value);
     // What costs extra is chosen anew each time.
     Object.assign(workbench, { variantCount: 1, assetBudget: 0 });
@@ -85,7 +86,7 @@ export async function followInterruptedJob(workbench: Workbench, isWanted: () =>
     !workbench.isBusy &&
     !workbench.document &&
     !workbench.isDirty &&
-    !workbench.prompt.trim() &&
+    (!workbench.prompt.trim() || isOrdered(workbench)) &&
     workbench.inputs.length === 0;
   if (!isUntouched()) return;
   const answer = await workbench.ask(() => workbench.api.generationStatus(), "listFailed", isWanted);
@@ -153,7 +154,9 @@ async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isW
   if (phase !== "succeeded" || !documentId) return;
   const read = await workbench.ask(() => workbench.api.read({ documentId }), "resultUnavailable", isWanted);
   if (!read || !isWanted()) return;
+  if (isOrdered(workbench)) workbench.requirement = "";
   workbench.showDocument(read.value);
+  if (isOrdered(workbench)) workbench.requirement = "";
   tellViewed(read.value, status.jobId);
   const revision = read.value.revisions.find(({ id }) => id === revisionId);
   if (revision) workbench.showRevision(revision);

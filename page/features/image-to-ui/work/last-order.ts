@@ -21,10 +21,15 @@ export function keepOrderOfMissingPage(): void {
   if (order) keepOrder({ ...order, variantCount: 1 });
 }
 
+/** The text in the form is the one of the last order. */
+export const isOrdered = ({ requirement }: Workbench): boolean =>
+  requirement.trim() !== "" && requirement.trim() === readOrder()?.prompt;
+
 /** Fills the empty form in which the order was made. */
 export function refillForm(workbench: Workbench): void {
   const order = readOrder();
-  if (!order || workbench.requirement.trim() || order.documentId !== workbench.document?.id) return;
+  const isOther = workbench.requirement.trim() && !isOrdered(workbench);
+  if (!order || isOther || order.documentId !== workbench.document?.id) return;
   const { prompt, stack, inputMode, variantCount = 1, assetBudget = 0, documentId } = order;
   if (!documentId) Object.assign(workbench, { stack, mode: inputMode });
   Object.assign(workbench, { variantCount, assetBudget });

@@ -48,11 +48,9 @@ export async function startProject(workbench: Workbench): Promise<void> {
   workbench.stack = workbench.revision?.generation?.stack ?? workbench.stack;
   workbench.document = null;
   workbench.tab = "preview";
-  workbench.prompt = "";
-  workbench.followUp = "";
   workbench.status = { text: "", tone: "neutral" };
   workbench.dropInputs();
-  workbench.showRevision(null);
+  workbench.showRevision(null, true);
   refillForm(workbench);
 }
 

@@ -12,6 +12,7 @@ import { failureText } from "../failure-texts.ts";
 import { type TextKey, t } from "../texts.ts";
 import { Tools } from "../tools/tools.ts";
 import { Environment } from "./environment.ts";
+import { restoreTypedTexts } from "./typed-texts.ts";
 
 export type ImageToUiApi = CorvantaApi["imageToUi"];
 export type Tone = "neutral" | "success" | "error";
@@ -136,20 +137,22 @@ export class Workbench {
 
   showDocument(document: ImageToUiDocument, tab: Workbench["tab"] = "preview"): void {
     const { revisions, schemaVersion: _, ...summary } = document;
+    const isOpened = document.id !== this.document?.id;
     this.document = document;
     this.projects = [summary, ...this.projects.filter(({ id }) => id !== document.id)].sort((a, b) =>
       b.updatedAt.localeCompare(a.updatedAt),
     );
-    this.followUp = "";
     this.tab = tab;
-    this.showRevision(revisions.at(-1) ?? null);
+    this.showRevision(revisions.at(-1) ?? null, isOpened);
   }
 
-  showRevision(revision: ImageToUiRevision | null): void {
+  /** `isOpened` says that another project is shown than before. */
+  showRevision(revision: ImageToUiRevision | null, isOpened = false): void {
     this.revision = revision;
     this.html = revision?.html ?? "";
     this.isDirty = false;
     this.tools.invalidate();
+    if (isOpened) restoreTypedTexts(this);
     this.changed();
   }
 
