@@ -1,4 +1,16 @@
 import type {
+  AddablePage,
+  AddableRequest,
+  CandidateMarkers,
+  CustomerMarkers,
+  CustomerMarkersRequest,
+  CustomerPage,
+  CustomerPageRequest,
+  FieldSalesOverview,
+  UnlocatedPage,
+  UnlocatedRequest,
+} from "../../shared/field-sales/customer-pages.ts";
+import type {
   FeishuPlanApplyRequest,
   FeishuPlanApplyResult,
   FeishuPlanPreviewRequest,
@@ -13,6 +25,7 @@ import type {
   AmapJsConfigAnswer,
   AmapRouteAnswer,
   AmapTransitRequest,
+  LngLat,
 } from "../../shared/field-sales/map-service.ts";
 import type {
   AccountsImport,
@@ -28,7 +41,18 @@ import type {
 import { request } from "../members.ts";
 
 export const fieldSalesMembers = {
+  /** Everything, which may take long. The panel asks for what it shows. */
   fsGetData: request<[], FieldSalesData>("field-sales:get-data"),
+  fsGetOverview: request<[], FieldSalesOverview>("field-sales:get-overview"),
+  fsListCustomers: request<[CustomerPageRequest], CustomerPage>("field-sales:list-customers"),
+  fsListAddable: request<[AddableRequest], AddablePage>("field-sales:list-addable"),
+  fsListUnlocated: request<[UnlocatedRequest], UnlocatedPage>("field-sales:list-unlocated"),
+  fsGetCustomerMarkers: request<[CustomerMarkersRequest], CustomerMarkers>("field-sales:get-customer-markers"),
+  fsGetCandidateMarkers: request<[Omit<AddableRequest, "count">], CandidateMarkers>(
+    "field-sales:get-candidate-markers",
+  ),
+  /** The middle of the customers in a city; for "" in the city with most of them. */
+  fsGetMiddleOfCity: request<[city: string], LngLat | null>("field-sales:get-middle-of-city"),
   fsGetConfig: request<[], EffectiveFieldSalesConfig>("field-sales:get-config"),
   /** Returns the stored settings, whose keys are the user's own. */
   fsSaveConfig: request<[FieldSalesConfigSave], FieldSalesConfig>("field-sales:save-config"),
@@ -43,7 +67,7 @@ export const fieldSalesMembers = {
     "field-sales:create-plan",
   ),
   fsRenamePlan: request<[planId: string, name: string], VisitPlan>("field-sales:rename-plan"),
-  fsDeletePlan: request<[planId: string], FieldSalesData>("field-sales:delete-plan"),
+  fsDeletePlan: request<[planId: string], FieldSalesOverview>("field-sales:delete-plan"),
   fsAddSitesToPlan: request<[planId: string, siteIds: string[]], VisitStop[]>("field-sales:add-sites-to-plan"),
   fsUpsertVisitStop: request<[VisitStop], VisitStop>("field-sales:upsert-visit-stop"),
   fsRemoveStop: request<[stopId: string], VisitStop[]>("field-sales:remove-stop"),

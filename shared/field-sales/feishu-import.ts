@@ -1,6 +1,6 @@
 // The import of visit plans from a Feishu document: what the page reviews, and what it then asks the host to do.
 import { z } from "zod";
-import type { FieldSalesData } from "./records.ts";
+import type { FieldSalesOverview } from "./customer-pages.ts";
 
 /** The document's texts are anybody's, so they are kept without control characters. */
 const text = z.string().overwrite((value) => value.replace(/\p{Cc}+/gu, " ").trim());
@@ -143,5 +143,5 @@ export interface FeishuPlanApplyRequest {
 export interface FeishuPlanApplyResult {
   /** One for each candidate that was not skipped. */
   applied: { candidateId: string; planId: string; action: "created" | "updated" }[];
-  data: FieldSalesData;
+  data: FieldSalesOverview;
 }

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { join } from "node:path";
 import { agendaMembers, agendaSourceMembers } from "../../../bridge/channels/agenda.ts";
 import type { AgendaEvent } from "../../../shared/agenda/events.ts";
 import { AGENDA_TIMEZONE } from "../../../shared/agenda/item.ts";
@@ -15,7 +14,6 @@ import * as reads from "./read-operations.ts";
 import * as reminders from "./reminders/operations.ts";
 import type { AgendaReminderRuntime } from "./reminders/reminder-runtime.ts";
 import { type AgendaFieldAdapter, createAgendaFieldAdapter } from "./snapshot/field-adapter.ts";
-import { readFieldSalesFiles } from "./snapshot/field-sales-files.ts";
 import * as sources from "./source-operations.ts";
 import { type AgendaSourceCoordinator, createDisconnectedAgendaSourceCoordinator } from "./sources/coordinator.ts";
 import { createWecomAgendaSourceCoordinator } from "./sources/wecom-coordinator.ts";
@@ -43,11 +41,9 @@ export interface AgendaState {
 const operations = { ...reads, ...writes, ...sources, ...reminders };
 
 function createAgendaState(host: Host): AgendaState {
-  const fieldSalesDataRoot =
-    host.options.storageLayout?.pluginRoot("field-sales") ?? join(host.storageRoot, "field-sales");
   const agendaFieldAdapter = createAgendaFieldAdapter({
     isEnabled: () => true,
-    read: () => readFieldSalesFiles(fieldSalesDataRoot),
+    read: (named) => host.fieldSalesRecords.ask("visited", named),
   });
   const agendaStore = new AgendaStore({
     vaultDir: vaultDirOf(host),

@@ -1,3 +1,4 @@
+import type { FieldSalesOverview } from "../../../shared/field-sales/customer-pages.ts";
 import {
   type AccountsImport,
   type FieldSalesData,
@@ -20,6 +21,10 @@ export { getFieldSalesConfig, saveFieldSalesConfig } from "./settings/field-sale
 
 export function getFieldSalesData(host: Host): Promise<FieldSalesData> {
   return host.fieldSalesRecords.read();
+}
+
+export function getFieldSalesOverview(host: Host): Promise<FieldSalesOverview> {
+  return host.fieldSalesRecords.ask("overview", undefined);
 }
 
 export async function clearFieldSalesData(host: Host): Promise<void> {
@@ -55,8 +60,10 @@ export function renameVisitPlan(host: Host, planId: string, name: string): Promi
   return change(host, (store) => plans.renameVisitPlan(store, planId, name));
 }
 
-export function deleteVisitPlan(host: Host, planId: string): Promise<FieldSalesData> {
-  return change(host, (store) => plans.deleteVisitPlan(store, planId));
+/** A plan that is gone already counts as deleted. */
+export async function deleteVisitPlan(host: Host, planId: string): Promise<FieldSalesOverview> {
+  await change(host, (store) => store.deleteVisitPlanCascade(planId));
+  return getFieldSalesOverview(host);
 }
 
 export function addSitesToPlan(host: Host, planId: string, siteIds: string[]): Promise<VisitStop[]> {

@@ -7,11 +7,16 @@ import { TimeLimitedWorker } from "../../core/workers/time-limited-worker.ts";
 import { createFieldSalesStore, type FieldSalesStore } from "./store/field-sales-store.ts";
 import { type JobInput, type JobName, type JobResult, runRecordsJob } from "./store/records-jobs.ts";
 import type { RecordsOrder } from "./store/records-worker.ts";
+import { HeldRecords } from "./view/held-records.ts";
+import { answerQuery, type QueryInput, type QueryName, type QueryResult } from "./view/queries.ts";
+import type { ViewOrder } from "./view/view-worker.ts";
 
 /** Each write replaces the whole list of sites, and a run of lookups stores hundreds in one moment. */
 const SITES_GATHERED_MS = 50;
 /** A thread takes longer to start than it does to write less. */
 const LONG_FILE_BYTES = 1024 * 1024;
+/** So long after the last question the thread that holds a long list gives back its memory. */
+const VIEW_KEPT_MS = 5 * 60_000;
 
 /**
  * Lets one piece of work at a time use the records, since an import writes them in a thread of its own. Nothing may wait
@@ -22,9 +27,18 @@ export class RecordsInTurn {
   readonly #inTurn = createSerialQueue();
   #sitesToSave: FieldSalesSite[] = [];
   #savingSites: Promise<ReadonlySet<string>> | undefined;
+  readonly #held: HeldRecords;
+  readonly #view = new TimeLimitedWorker<ViewOrder, unknown>({
+    script: new URL("./view/view-worker.ts", import.meta.url),
+    timeLimitMs: 120_000,
+    memoryLimitMb: 2_048,
+    messages: { timedOut: "用时过长，没有读到客户数据。", outOfMemory: "客户数据过多，无法读取。" },
+  });
+  #closingView: ReturnType<typeof setTimeout> | undefined;
 
   constructor(root: string) {
     this.#root = root;
+    this.#held = new HeldRecords(root);
   }
 
   /** Each turn opens the store anew, which also undoes what a failed import left half done. */
@@ -47,6 +61,16 @@ export class RecordsInTurn {
     this.#sitesToSave = [];
     this.#savingSites = undefined;
     return this.run("saveSites", { sites });
+  }
+
+  /** Long lists are kept and searched in a thread of their own. */
+  ask<Name extends QueryName>(name: Name, input: QueryInput<Name>): Promise<QueryResult<Name>> {
+    return this.#inTurn(async () => {
+      if (!this.#isLong()) return answerQuery(this.#held.read(), name, input);
+      clearTimeout(this.#closingView);
+      this.#closingView = setTimeout(() => this.#view.stop(), VIEW_KEPT_MS).unref();
+      return (await this.#view.run({ root: this.#root, name, input })) as QueryResult<Name>;
+    });
   }
 
   /** Everything, read file by file, so that other work can run in between. */

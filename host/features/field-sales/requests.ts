@@ -6,6 +6,13 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 export function answerFieldSalesRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(fieldSalesMembers, {
     fsGetData: () => host.getFieldSalesData(),
+    fsGetOverview: () => host.getFieldSalesOverview(),
+    fsListCustomers: (request) => host.fieldSalesRecords.ask("customers", request),
+    fsListAddable: (request) => host.fieldSalesRecords.ask("addable", request),
+    fsListUnlocated: (request) => host.fieldSalesRecords.ask("unlocated", request),
+    fsGetCustomerMarkers: (request) => host.fieldSalesRecords.ask("markers", request),
+    fsGetCandidateMarkers: (request) => host.fieldSalesRecords.ask("candidates", request),
+    fsGetMiddleOfCity: (city) => host.fieldSalesRecords.ask("middleOfCity", { city }),
     fsGetConfig: () => host.getFieldSalesConfig(),
     fsSaveConfig: ifSavable(host, host.saveFieldSalesConfig),
     fsImportAccountsCsv: (csv, mode) => host.importFieldSalesAccountsCsv(csv, mode),

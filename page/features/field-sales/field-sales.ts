@@ -1,5 +1,5 @@
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
-import type { FieldSalesData } from "../../../shared/field-sales/records.ts";
+import type { FieldSalesOverview } from "../../../shared/field-sales/customer-pages.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import type { PanelServices } from "../panel.ts";
 import { createDataRevisionGuard } from "./data-revision.ts";
@@ -19,7 +19,7 @@ export class FieldSales {
   readonly showTab: (tab: FieldSalesTab) => void;
   tab: FieldSalesTab = "plan";
   /** Undefined until it has been read, null if that failed. */
-  data: FieldSalesData | null | undefined;
+  data: FieldSalesOverview | null | undefined;
 
   constructor(page: PanelServices, maps: MapLoader, draw: () => void, showTab: (tab: FieldSalesTab) => void) {
     this.page = page;
@@ -30,11 +30,11 @@ export class FieldSales {
   }
 
   get hasCustomers(): boolean {
-    return Boolean(this.data?.accounts.length);
+    return Boolean(this.data?.totals.accounts);
   }
 
   /** Shows data that has just been read. */
-  applyFieldSalesData(data: FieldSalesData): void {
+  applyFieldSalesData(data: FieldSalesOverview): void {
     this.data = data;
     this.draw();
   }
@@ -43,10 +43,10 @@ export class FieldSales {
    * Reads the data for every tab. Resolves to undefined if the data has changed meanwhile; the change brings a read of its
    * own. A failure is shown in the summary and handed to `onFailure`.
    */
-  async refreshFieldSalesSummary(onFailure?: (error: unknown) => void): Promise<FieldSalesData | undefined> {
+  async refreshFieldSalesSummary(onFailure?: (error: unknown) => void): Promise<FieldSalesOverview | undefined> {
     const token = this.dataRevisionGuard.beginRequest();
     try {
-      const data = await this.api.fsGetData();
+      const data = await this.api.fsGetOverview();
       if (!this.dataRevisionGuard.isCurrent(token)) return;
       this.applyFieldSalesData(data);
       return data;

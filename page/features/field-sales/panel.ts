@@ -51,7 +51,7 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
   function draw(): void {
     const { tab } = fieldSales;
     const tabs = tabsOf(tab, setActiveFieldSalesTab);
-    const isFirstUse = fieldSales.data?.accounts.length === 0;
+    const isFirstUse = fieldSales.data?.totals.accounts === 0;
     const withoutCustomers = isFirstUse ? firstUse(roster, openFeishuImport) : nothing;
     const contentOf = (own: FieldSalesTab) =>
       own === "plan" && !fieldSales.hasCustomers ? withoutCustomers : contents[own].dom;
@@ -99,7 +99,7 @@ export function mount(root: HTMLElement, page: PanelServices): FieldSalesPanel {
   }
 
   maps.added.on((siteId) => {
-    if (plans.data?.sites.some(({ id }) => id === siteId)) void plans.addSites([siteId]);
+    if (plans.candidates.places.some((place) => place.siteId === siteId)) void plans.addSites([siteId]);
   });
   maps.lost.on(() => closeMaps({ kind: "failed", reason: t("mapClosed"), needsKeys: false }));
   function syncMapTheme(): void {

@@ -22,6 +22,12 @@ export const t = defineTexts({
   mapContext: { "zh-CN": "客户分布", "en-US": "Where they are" },
   settingsContext: { "zh-CN": "出发点与地图", "en-US": "Starts and map" },
 
+  groupHint: {
+    "zh-CN": "按城市、分级或阶段筛选后可以逐个加入。",
+    "en-US": "Filter by city, tier or stage to add them one by one.",
+  },
+  customersHere: { "zh-CN": "{count} 家客户", "en-US": "{count} customers" },
+
   preparing: { "zh-CN": "准备今天的路线", "en-US": "Getting today's route ready" },
   readFailed: { "zh-CN": "读取失败，请重试", "en-US": "Couldn't read the data; try again" },
   waitingForCustomers: { "zh-CN": "等待导入客户", "en-US": "Waiting for customers" },

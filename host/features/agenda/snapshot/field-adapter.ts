@@ -2,12 +2,13 @@ import type { AgendaFieldContext } from "../../../../shared/agenda/item.ts";
 import type { AgendaRouteGroup } from "../../../../shared/agenda/snapshot.ts";
 import { invalidInput, policyDenied } from "../refusals.ts";
 import type { ListedItem } from "./cards.ts";
-import type { FieldSalesRecords } from "./field-sales-files.ts";
+import type { FieldSalesRecords } from "./field-sales-records.ts";
 import { buildRouteGroups } from "./route-groups.ts";
 
 export interface AgendaFieldPort {
   isEnabled(): boolean;
-  read(): Promise<FieldSalesRecords>;
+  /** The plans with the customers whom they visit, and the customer and site that are named. */
+  read(named: { accountId?: string; siteId?: string | null }): Promise<FieldSalesRecords>;
 }
 
 export interface AgendaFieldAdapter {
@@ -20,15 +21,15 @@ export interface AgendaFieldAdapter {
 }
 
 export function createAgendaFieldAdapter(port: AgendaFieldPort): AgendaFieldAdapter {
-  async function read(): Promise<FieldSalesRecords> {
+  async function read(named: Parameters<AgendaFieldPort["read"]>[0] = {}): Promise<FieldSalesRecords> {
     if (!port.isEnabled()) throw policyDenied("agenda-field-adapter", "agenda.fieldFeatureDisabled");
-    return port.read();
+    return port.read(named);
   }
 
   return {
     isEnabled: port.isEnabled,
     async validateContext({ accountId, siteId, routeGroupId }) {
-      const { accounts, sites, visitPlans, visitStops } = await read();
+      const { accounts, sites, visitPlans, visitStops } = await read({ accountId, siteId });
       const isValid =
         accounts.some(({ id }) => id === accountId) &&
         (!siteId || sites.some((site) => site.id === siteId && site.accountId === accountId)) &&

@@ -2,7 +2,7 @@ import { AGENDA_TIMEZONE, type AgendaStatus } from "../../../../shared/agenda/it
 import type { AgendaCard, AgendaRouteGroup } from "../../../../shared/agenda/snapshot.ts";
 import { instantOfLocalTime, isoInZone, weekBounds } from "../../../../shared/zoned-time.ts";
 import { compareIds, instantOf, type ListedItem, sortedBy, toAgendaCard } from "./cards.ts";
-import type { FieldSalesRecords, FieldStop } from "./field-sales-files.ts";
+import type { FieldSalesRecords, FieldStop } from "./field-sales-records.ts";
 
 type VisitPlan = FieldSalesRecords["visitPlans"][number];
 type StopFacts = Pick<AgendaCard, "title" | "agendaStatus" | "scheduledStart" | "scheduledEnd" | "fieldContext">;

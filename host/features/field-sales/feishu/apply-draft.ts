@@ -30,7 +30,7 @@ export function applyFieldSalesFeishuDraft(
   request: FeishuPlanApplyRequest,
   current: FieldSalesData,
   now: string,
-): FeishuPlanApplyResult {
+): Pick<FeishuPlanApplyResult, "applied"> & { data: FieldSalesData } {
   checkRequest(draft, request, current);
   const data = structuredClone(current);
   const siteForRow = createRowPlacer(data, draft.draftId, now);

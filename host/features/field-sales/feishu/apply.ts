@@ -27,7 +27,7 @@ export async function applyFieldSalesFeishuPlans(
       throw new Error("Feishu source changed; preview again before applying.");
     }
     const applied = await host.fieldSalesRecords.run("applyFeishu", { draft, request });
-    return { applied, data: await host.fieldSalesRecords.read() };
+    return { applied, data: await host.getFieldSalesOverview() };
   });
   host.agendaEvents.emit({ type: "snapshot-invalidated" });
   return result;

@@ -109,7 +109,8 @@ test("a document becomes plans, and the next import of it updates them", async (
   ]);
   const { applied, data } = await host.applyFieldSalesFeishuPlans(requestOf(first));
   expect(applied).toMatchObject([{ planId: data.visitPlans[0]!.id, action: "created" }]);
-  expect([data.accounts.length, data.sites.length, data.visitStops.length]).toEqual([3, 4, 3]);
+  const { accounts, sites } = await host.getFieldSalesData();
+  expect([accounts.length, sites.length, data.visitStops.length]).toEqual([3, 4, 3]);
   await expect(host.applyFieldSalesFeishuPlans(requestOf(first))).rejects.toThrow("already been processed");
 
   const second = await read();

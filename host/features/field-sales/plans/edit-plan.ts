@@ -1,4 +1,4 @@
-import type { FieldSalesData, VisitPlan, VisitStop } from "../../../../shared/field-sales/records.ts";
+import type { VisitPlan, VisitStop } from "../../../../shared/field-sales/records.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { idsOf, newRecordId } from "../record-ids.ts";
 import type { FieldSalesStore } from "../store/field-sales-store.ts";
@@ -33,12 +33,6 @@ export function renameVisitPlan(store: FieldSalesStore, planId: string, name: st
   const newName = name.trim();
   if (!newName) throw new Error("计划名称不能为空");
   return store.upsertVisitPlan({ ...plan, name: newName });
-}
-
-/** A plan that is gone already counts as deleted. */
-export function deleteVisitPlan(store: FieldSalesStore, planId: string): Promise<FieldSalesData> {
-  store.deleteVisitPlanCascade(planId);
-  return store.readDataInSlices();
 }
 
 /** Adds a stop for each site that the plan doesn't visit yet. */

@@ -153,6 +153,9 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
   return {
     readData,
     readDataInSlices,
+    list: read,
+    /** Another text after each change of the list. */
+    versionOf: (list: List) => folder.versionOf(files[list]),
     listAccounts: () => read("accounts"),
     listSites: () => read("sites"),
     listContacts: () => read("contacts"),

@@ -61,6 +61,10 @@ export function createRecordFiles(root: string, { fs = nodeFiles, outsideMessage
     prepare,
     putInPlace,
     discardPrepared: (name: string) => fs.rmSync(temporary(name), { force: true }),
+    versionOf(name: string): string {
+      const stats = nodeFiles.statSync(pathOf(name), { throwIfNoEntry: false });
+      return stats ? [stats.ino, stats.size, stats.mtimeMs].join() : "missing";
+    },
     has: (name: string) => fs.existsSync(pathOf(name)),
     readInBackground: (name: string): Promise<Buffer | null> => readFile(pathOf(name)).catch(() => null),
     readText: (name: string) => readBytes(name)?.toString() ?? null,

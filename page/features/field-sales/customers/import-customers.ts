@@ -26,7 +26,7 @@ export async function beginFieldSalesImport(roster: Roster, source: ImportSource
   const data = await fieldSales.refreshFieldSalesSummary();
   // The data changed while it was read: the user starts anew with what is shown then.
   if (!data && fieldSales.data !== null) return;
-  if (!data?.accounts.length) return runFieldSalesImport(roster, source, "append");
+  if (!data?.totals.accounts) return runFieldSalesImport(roster, source, "append");
   const mode = await askInDialog<ImportMode | "cancel">({
     title: t("modeTitle"),
     text: t("modeText"),

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import type { FieldSalesData } from "../../../../shared/field-sales/records.ts";
+import type { FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
+import type { RosterFilters } from "../../../../shared/field-sales/roster-rows.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { selectControl } from "../../../controls/choice.ts";
 import { toggleMenu } from "../../../controls/floating/menu.ts";
@@ -8,7 +9,7 @@ import type { FieldSales } from "../field-sales.ts";
 import { tierText } from "../map/markers.ts";
 import { clearFieldSalesData } from "./clear-data.ts";
 import { beginFieldSalesImport, fileSource, sampleSource } from "./import-customers.ts";
-import { buildRosterRows, filterRosterRows, type RosterFilters, type RosterRow } from "./roster-rows.ts";
+import { RosterPages } from "./roster-pages.ts";
 import { createRosterTable } from "./roster-table.ts";
 import { t } from "./texts.ts";
 
@@ -23,13 +24,15 @@ export class Roster {
   status = "";
   hasFailed = false;
   isImporting = false;
-  readonly #table = createRosterTable();
+  readonly #pages = new RosterPages({
+    read: (request) => this.fieldSales.api.fsListCustomers(request),
+    changed: () => this.#renderRosterRows(),
+    failed: (error) => this.fail(t("readFailed", { reason: errorReason(error) })),
+  });
+  readonly #table = createRosterTable(this.#pages);
   readonly #filters: RosterFilters = { query: "", city: "", tier: "", stage: "" };
-  /** What the rows were made from. */
-  #data: FieldSalesData | undefined;
-  #rows: RosterRow[] = [];
-  #cities: string[] = [];
-  #stages: string[] = [];
+  /** What the rows were read for. */
+  #data: FieldSalesOverview | undefined;
 
   constructor(fieldSales: FieldSales, planWithCustomers: () => void) {
     this.fieldSales = fieldSales;
@@ -84,27 +87,24 @@ export class Roster {
     const data = this.fieldSales.data ?? undefined;
     if (!data || data === this.#data) return;
     this.#data = data;
-    this.#rows = buildRosterRows(data);
-    const valuesOf = (field: "city" | "stage") =>
-      [...new Set(this.#rows.map((row) => row[field]))].filter(Boolean).sort();
-    this.#cities = valuesOf("city");
-    this.#stages = valuesOf("stage");
-    if (!this.#cities.includes(this.#filters.city)) this.#filters.city = "";
-    if (!this.#stages.includes(this.#filters.stage)) this.#filters.stage = "";
+    const { cities, stages } = data.totals;
+    if (!cities.includes(this.#filters.city)) this.#filters.city = "";
+    if (!stages.includes(this.#filters.stage)) this.#filters.stage = "";
+    void this.#pages.open(this.#filters);
   }
 
   #renderRosterRows(): void {
-    this.#table.update(filterRosterRows(this.#rows, this.#filters), this.#rows.length);
+    this.#table.update(this.#data?.totals.accounts ?? 0);
   }
 
   /** Typing changes the rows alone, so that a keystroke costs the same however much the panel shows. */
-  #filter(changes: Partial<RosterFilters>): void {
+  async #filter(changes: Partial<RosterFilters>): Promise<void> {
     Object.assign(this.#filters, changes);
-    this.#renderRosterRows();
+    if (await this.#pages.open(this.#filters)) this.#table.showFirst();
   }
 
   #search(): TemplateResult {
-    const search = (event: Event) => this.#filter({ query: (event.target as HTMLInputElement).value });
+    const search = (event: Event) => void this.#filter({ query: (event.target as HTMLInputElement).value });
     return html`<input
       type="search"
       class="input field-search"
@@ -125,12 +125,12 @@ export class Roster {
         label: t(field),
         value: this.#filters[field],
         options: [{ value: "", label: all }, ...values.map((value) => ({ value, label: label(value) }))],
-        choose: (value) => this.#filter({ [field]: value }),
+        choose: (value) => void this.#filter({ [field]: value }),
       });
     return [
-      choice("city", t("allCities"), this.#cities),
+      choice("city", t("allCities"), this.#data?.totals.cities ?? []),
       choice("tier", t("allTiers"), tiers, tierText),
-      choice("stage", t("allStages"), this.#stages),
+      choice("stage", t("allStages"), this.#data?.totals.stages ?? []),
     ];
   }
 

@@ -1,8 +1,9 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
+import type { RosterRow } from "../../../../shared/field-sales/roster-rows.ts";
 import { statusBadge } from "../../../controls/content/badges.ts";
 import { icon } from "../../../controls/icon.ts";
 import { tierText } from "../map/markers.ts";
-import type { RosterRow } from "./roster-rows.ts";
+import type { RosterPages } from "./roster-pages.ts";
 import { t } from "./texts.ts";
 
 /** How many rows are drawn beyond each end of what is seen. */
@@ -10,13 +11,13 @@ const ROWS_AROUND = 6;
 
 export interface RosterTable {
   readonly dom: HTMLElement;
-  update(rows: readonly RosterRow[], total: number): void;
+  update(total: number): void;
+  showFirst(): void;
 }
 
 /** Only the rows in view are drawn; two empty ones take the room of the others. All rows have one height. */
-export function createRosterTable(): RosterTable {
+export function createRosterTable(pages: RosterPages): RosterTable {
   const dom = Object.assign(document.createElement("div"), { className: "field-table" });
-  let rows: readonly RosterRow[] = [];
   let total = 0;
   let rowHeight = 48;
   let drawnFrom = 0;
@@ -24,7 +25,7 @@ export function createRosterTable(): RosterTable {
   let top = 0;
   let height = 0;
 
-  const firstInView = () => Math.max(0, Math.min(Math.floor(top / rowHeight), rows.length - 1) - ROWS_AROUND);
+  const firstInView = () => Math.max(0, Math.min(Math.floor(top / rowHeight), pages.shown - 1) - ROWS_AROUND);
 
   function followScroll(event: Event): void {
     top = (event.currentTarget as Element).scrollTop;
@@ -34,21 +35,21 @@ export function createRosterTable(): RosterTable {
   function draw(): void {
     drawnFrom = firstInView();
     const count = Math.ceil(height / rowHeight) + 2 * ROWS_AROUND;
-    const shown = rows.slice(drawnFrom, drawnFrom + count);
-    const after = rows.length - drawnFrom - shown.length;
+    const shown = pages.rows(drawnFrom, count);
+    const after = pages.shown - drawnFrom - shown.length;
     render(
       html`<div class="field-table-rows" tabindex="0" aria-label=${t("customer")} role="region" @scroll=${followScroll}>
-          <table aria-rowcount=${rows.length + 1}>
+          <table aria-rowcount=${pages.shown + 1}>
             <thead>
               <tr>${(["customer", "industry", "tier", "stage", "address", "location"] as const).map((head) => html`<th scope="col">${t(head)}</th>`)}</tr>
             </thead>
             <tbody>
               ${spacer(drawnFrom)} ${shown.map(rosterRow)} ${spacer(after)}
-              ${rows.length ? nothing : html`<tr class="field-table-empty"><td colspan="6">${t(total ? "noMatch" : "empty")}</td></tr>`}
+              ${pages.shown ? nothing : html`<tr class="field-table-empty"><td colspan="6">${t(total ? "noMatch" : "empty")}</td></tr>`}
             </tbody>
           </table>
         </div>
-        <footer>${t("count", { shown: rows.length, total })}</footer>`,
+        <footer>${t("count", { shown: pages.shown, total })}</footer>`,
       dom,
     );
   }
@@ -69,30 +70,22 @@ export function createRosterTable(): RosterTable {
 
   return {
     dom,
-    update(newRows, newTotal) {
-      const isOther =
-        newRows.length !== rows.length || newRows.some((row, place) => row.accountId !== rows[place]!.accountId);
-      rows = newRows;
+    update(newTotal) {
       total = newTotal;
-      if (isOther && top) {
-        dom.firstElementChild!.scrollTop = 0;
-        top = 0;
-      }
+      draw();
+    },
+    showFirst() {
+      if (!top) return;
+      dom.firstElementChild!.scrollTop = 0;
+      top = 0;
       draw();
     },
   };
 }
 
-function rosterRow({
-  companyName,
-  industry,
-  tier,
-  stage,
-  address,
-  city,
-  district,
-  location,
-}: RosterRow): TemplateResult {
+function rosterRow(row: RosterRow | undefined): TemplateResult {
+  if (!row) return html`<tr class="field-table-row" aria-busy="true"><td colspan="6"></td></tr>`;
+  const { companyName, industry, tier, stage, address, city, district, location } = row;
   const isLocated = location === "located";
   const region = [city, district].filter(Boolean).join(" · ");
   return html`<tr class="field-table-row">

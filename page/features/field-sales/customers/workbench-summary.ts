@@ -1,6 +1,5 @@
-import type { FieldSalesData } from "../../../../shared/field-sales/records.ts";
+import type { FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
 import { t } from "../texts.ts";
-import { isLocated, primarySitesOf } from "./roster-rows.ts";
 
 export interface FieldSalesWorkbenchSummary {
   state: "first-use" | "ready";
@@ -15,20 +14,15 @@ export interface FieldSalesWorkbenchDisplayState {
   showWorkbenchContent: boolean;
 }
 
-export function buildFieldSalesWorkbenchSummary(data: FieldSalesData): FieldSalesWorkbenchSummary {
-  const sites = primarySitesOf(data);
-  return {
-    state: data.accounts.length ? "ready" : "first-use",
-    accounts: data.accounts.length,
-    located: data.accounts.filter(({ id }) => isLocated(sites.get(id))).length,
-    plans: data.visitPlans.length,
-  };
+export function buildFieldSalesWorkbenchSummary(data: FieldSalesOverview): FieldSalesWorkbenchSummary {
+  const { accounts, located } = data.totals;
+  return { state: accounts ? "ready" : "first-use", accounts, located, plans: data.visitPlans.length };
 }
 
 /** Without data, the read has failed. */
-export function buildFieldSalesWorkbenchDisplayState(data?: FieldSalesData): FieldSalesWorkbenchDisplayState {
+export function buildFieldSalesWorkbenchDisplayState(data?: FieldSalesOverview): FieldSalesWorkbenchDisplayState {
   if (!data) return { message: t("readFailed"), showFirstUse: false, showWorkbenchContent: false };
-  const isFirstUse = data.accounts.length === 0;
+  const isFirstUse = data.totals.accounts === 0;
   return {
     message: t(isFirstUse ? "waitingForCustomers" : "readyToPlan"),
     showFirstUse: isFirstUse,

@@ -2,7 +2,6 @@ import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { type AmapGeocodeResult, isOnEarth } from "../../../../shared/field-sales/map-service.ts";
 import type { FieldSalesSite } from "../../../../shared/field-sales/records.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
-import { isLocated } from "../customers/roster-rows.ts";
 import { t } from "../texts.ts";
 import type { AmapSdk } from "./load-sdk.ts";
 import { MUNICIPALITIES, readCenter } from "./regions.ts";
@@ -112,12 +111,4 @@ export async function geocodeSites(
     onProgress?.(place + 1, sites.length);
   }
   return { located, failed, refusal };
-}
-
-export const selectGeocodableSites = (sites: readonly FieldSalesSite[]): FieldSalesSite[] =>
-  sites.filter((site) => !isLocated(site) && site.address.trim() !== "");
-
-export function summarizeLocateStatus(sites: readonly FieldSalesSite[]): { located: number; pending: number } {
-  const located = sites.filter(isLocated).length;
-  return { located, pending: sites.length - located };
 }

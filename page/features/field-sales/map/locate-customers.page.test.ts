@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
+import type { UnlocatedRequest } from "../../../../shared/field-sales/customer-pages.ts";
+import { account, dataOf, site } from "../../../../shared/field-sales/field-sales.fixture.ts";
 import type { AmapGeocodeAnswer } from "../../../../shared/field-sales/map-service.ts";
 import { createSignal } from "../../../../shared/signal.ts";
-import { account, dataOf, site } from "../field-sales.fixture.ts";
 import { runGeocode } from "./locate-customers.ts";
 import type { CustomerMap } from "./map-tab.ts";
 
@@ -12,7 +13,11 @@ function mapOf(ids: string[]) {
   const api = {
     amapGeocode: vi.fn(async (): Promise<AmapGeocodeAnswer> => ({ ok: true, result })),
     fsUpsertSite: vi.fn(async (_: { id: string }) => {}),
-    fsGetData: async () => data,
+    fsGetOverview: async () => data,
+    fsListUnlocated: async ({ after, count }: UnlocatedRequest) => {
+      const sites = data.sites.slice(data.sites.findIndex(({ id }) => id === after) + 1);
+      return { sites: sites.slice(0, count), left: sites.length };
+    },
   };
   const page = { whileShown: () => new AbortController().signal };
   const fieldSales = { api, page, replacing, draw: () => {} };

@@ -1,6 +1,6 @@
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { showToast } from "../../../controls/floating/toasts.ts";
-import { createGeocodingProviderWithFallback, geocodeSites, selectGeocodableSites } from "./geocoding.ts";
+import { createGeocodingProviderWithFallback, geocodeSites } from "./geocoding.ts";
 import { AMAP_HOST } from "./load-sdk.ts";
 import type { CustomerMap } from "./map-tab.ts";
 import { t } from "./texts.ts";
@@ -12,9 +12,6 @@ const SAVED_TOGETHER = 100;
 export async function runGeocode(map: CustomerMap): Promise<void> {
   const { sdk, data, fieldSales } = map;
   if (!sdk || !data || map.isLocating) return;
-  const targets = selectGeocodableSites(data.sites);
-  const first = targets[0];
-  if (!first) return map.say(t("noTargets"));
   const stopped = new AbortController();
   // Customers that are deleted meanwhile must not come back.
   let isOutdated = false;
@@ -26,6 +23,10 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
   map.stopLocating = () => stopped.abort();
   map.runNote = "";
   try {
+    const next = (after?: string) => fieldSales.api.fsListUnlocated({ ...(after && { after }), count: SAVED_TOGETHER });
+    let { sites: targets, left: total } = await next();
+    const first = targets[0];
+    if (!first) return map.say(t("noTargets"));
     const provider = createGeocodingProviderWithFallback(fieldSales.api, sdk);
     // One address first: without it, a key without rights would fail every customer, one time limit after another. An
     // address that isn't known is an answer too.
@@ -37,17 +38,16 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
       return map.say(t("noAnswer", { host: AMAP_HOST }));
     }
     const progress = (done: number) => {
-      map.progress = { done, total: targets.length };
+      map.progress = { done, total };
       map.say("");
     };
     progress(0);
     let locatedCount = 0;
     let failedCount = 0;
     let reason = "";
-    for (let start = 0; start < targets.length && !stopped.signal.aborted; start += SAVED_TOGETHER) {
-      const batch = targets.slice(start, start + SAVED_TOGETHER);
+    for (let start = 0; targets.length && !stopped.signal.aborted; start += SAVED_TOGETHER) {
       const { located, failed, refusal } = await geocodeSites(
-        batch,
+        targets,
         provider,
         (done) => progress(start + done),
         stopped.signal,
@@ -57,11 +57,12 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
       locatedCount += located.length;
       failedCount += failed.length;
       reason = refusal || reason;
+      ({ sites: targets } = await next(targets.at(-1)!.id));
     }
     if (isOutdated) return;
-    await map.onDataChanged(await fieldSales.api.fsGetData());
+    await map.onDataChanged(await fieldSales.api.fsGetOverview());
     map.runNote = formatGeocodeResultNote(locatedCount, failedCount, reason);
-    map.renderMarkers();
+    void map.renderMarkers();
     if (fieldSales.page.whileShown().aborted) showToast(map.runNote);
   } catch (error) {
     if (isOutdated) return;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { site } from "../../../../shared/field-sales/field-sales.fixture.ts";
 import type { AmapRouteAnswer } from "../../../../shared/field-sales/map-service.ts";
-import { site } from "../field-sales.fixture.ts";
 import { createRouteProviderWithFallback, MAX_WAYPOINTS } from "../routes/driving.ts";
 import { createTransitProviderWithFallback } from "../routes/transit.ts";
 import type { SdkAnswer } from "./frame-messages.ts";

@@ -1,16 +1,17 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import type { FieldSalesData } from "../../../../shared/field-sales/records.ts";
+import type { FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
+import type { ColorBy } from "../../../../shared/field-sales/map-markers.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { type ProgressCount, progressBar } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
+import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import type { FieldSales } from "../field-sales.ts";
-import { summarizeLocateStatus } from "./geocoding.ts";
 import type { AmapSdk } from "./load-sdk.ts";
 import { runGeocode } from "./locate-customers.ts";
 import { MissingMapKeys, resolveAmapRuntimeConfig } from "./map-keys.ts";
 import { type MapState, mapPlace } from "./map-place.ts";
 import { currentAmapMapStyle, currentTheme } from "./map-style.ts";
-import { buildMapMarkers, type ColorBy, customerMarker, legendOf } from "./markers.ts";
+import { customerMarker, groupMarker, legendOf } from "./markers.ts";
 import { RegionPath } from "./region-path.ts";
 import { LEVEL_ZOOM } from "./regions.ts";
 import { t } from "./texts.ts";
@@ -24,9 +25,9 @@ export class CustomerMap {
   readonly dom = Object.assign(document.createElement("div"), { className: "field-map-tab" });
   readonly fieldSales: FieldSales;
   /** Takes data that a run of lookups has changed. */
-  readonly onDataChanged: (data: FieldSalesData) => Promise<void>;
+  readonly onDataChanged: (data: FieldSalesOverview) => Promise<void>;
   sdk: AmapSdk | undefined;
-  data: FieldSalesData | undefined;
+  data: FieldSalesOverview | undefined;
   isLocating = false;
   stopLocating: (() => void) | undefined;
   progress: ProgressCount | null = null;
@@ -37,8 +38,9 @@ export class CustomerMap {
   #colorBy: ColorBy = "tier";
   #opening: Promise<void> | undefined;
   readonly #regions: RegionPath;
+  readonly #drawings = createLatestOnlyGuard();
 
-  constructor(fieldSales: FieldSales, onDataChanged: (data: FieldSalesData) => void) {
+  constructor(fieldSales: FieldSales, onDataChanged: (data: FieldSalesOverview) => void) {
     this.fieldSales = fieldSales;
     this.#regions = new RegionPath(fieldSales);
     this.onDataChanged = async (data) => {
@@ -58,13 +60,13 @@ export class CustomerMap {
 
   async activate(): Promise<void> {
     try {
-      this.data = await this.fieldSales.api.fsGetData();
+      this.data = await this.fieldSales.api.fsGetOverview();
     } catch (error) {
       return this.say(t("readFailed", { reason: errorReason(error) }));
     }
     if (this.isShown) {
       this.syncTheme();
-      this.renderMarkers();
+      void this.renderMarkers();
       return;
     }
     // A second activation waits for the first, or the frame would get two maps.
@@ -87,7 +89,7 @@ export class CustomerMap {
       await sdk.call("createMap", "customers", view);
       this.sdk = sdk;
       this.#setState({ kind: "shown" });
-      this.renderMarkers();
+      void this.renderMarkers();
       this.#regions.open(sdk);
     } catch (error) {
       const reason = t("failed", { reason: errorReason(error) });
@@ -114,18 +116,27 @@ export class CustomerMap {
 
   toggleColorBy(): void {
     this.#colorBy = this.#colorBy === "tier" ? "stage" : "tier";
-    this.renderMarkers();
+    void this.renderMarkers();
   }
 
-  renderMarkers(): void {
-    if (!this.sdk || !this.data) return;
-    void this.sdk.call("drawMarkers", "customers", buildMapMarkers(this.data, this.#colorBy).map(customerMarker));
-    this.say("");
+  async renderMarkers(): Promise<void> {
+    const { sdk } = this;
+    if (!sdk || !this.data) return;
+    const isLatest = this.#drawings.begin();
+    try {
+      const { places, groups } = await this.fieldSales.api.fsGetCustomerMarkers({ colorBy: this.#colorBy });
+      if (!isLatest() || sdk !== this.sdk) return;
+      const markers = [...places.map(customerMarker), ...groups.map((group) => groupMarker(group))];
+      void sdk.call("drawMarkers", "customers", markers);
+      this.say("");
+    } catch (error) {
+      if (isLatest()) this.say(t("readFailed", { reason: errorReason(error) }));
+    }
   }
 
   render(): void {
     render(
-      html`${this.isShown && this.data?.accounts.length ? this.#tools() : nothing}
+      html`${this.isShown && this.data?.totals.accounts ? this.#tools() : nothing}
         <p class="field-status" role="status" ?hidden=${!this.#status}>${this.#status}</p>
         ${mapPlace(this.fieldSales, this.#state, () => void this.activate())}`,
       this.dom,
@@ -148,7 +159,7 @@ export class CustomerMap {
 
   #legend(): TemplateResult {
     return html`<ul class="field-legend">
-      ${legendOf(this.data, this.#colorBy).map(
+      ${legendOf(this.data?.totals.commonStages ?? [], this.#colorBy).map(
         ({ label, color }) =>
           html`<li title=${label}><i style="background: ${color}" aria-hidden="true"></i><span>${label}</span></li>`,
       )}
@@ -161,7 +172,7 @@ export class CustomerMap {
   }
 
   #renderPendingList(): unknown {
-    const { located, pending } = summarizeLocateStatus(this.data?.sites ?? []);
+    const { located, pending } = this.data?.totals.sites ?? { located: 0, pending: 0 };
     if (!located && !pending) return nothing;
     const facts = [t("located", { count: located }), this.runNote, pending ? t("pending", { count: pending }) : ""];
     const again = html`· ${t("locateUnfinished")} <button type="button" class="button quiet small" ?disabled=${this.isLocating} @click=${() => void runGeocode(this)}>${t("locateAgain")}</button>`;

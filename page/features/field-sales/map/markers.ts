@@ -1,59 +1,17 @@
-import type { CustomerTier, FieldSalesData } from "../../../../shared/field-sales/records.ts";
-import { isLocated } from "../customers/roster-rows.ts";
+import {
+  type ColorBy,
+  type MapMarkerModel,
+  type MarkerGroup,
+  stageColor,
+  tierColor,
+} from "../../../../shared/field-sales/map-markers.ts";
 import { t } from "../texts.ts";
 import type { MapMarker } from "./frame-messages.ts";
 
-export type ColorBy = "tier" | "stage";
+const tiers = ["A", "B", "C"] as const;
+const isTier = (tier: string) => (tiers as readonly string[]).includes(tier);
 
-export interface MapMarkerModel {
-  siteId: string;
-  accountId: string;
-  lng: number;
-  lat: number;
-  /** The company's name. */
-  title: string;
-  color: string;
-  tier: CustomerTier;
-  stage: string;
-  address: string;
-}
-
-const tierColors: Record<CustomerTier, string> = {
-  A: "var(--series-5)",
-  B: "var(--series-2)",
-  C: "var(--series-1)",
-};
-const stageColors: Record<string, string> = {
-  意向: "var(--series-1)",
-  商机: "var(--series-2)",
-  谈判: "var(--series-3)",
-  赢单: "var(--series-4)",
-};
-
-export const tierColor = (tier: CustomerTier): string => tierColors[tier];
-
-/** A stage of the user's own keeps its colour, which only depends on its name. */
-export function stageColor(stage: string): string {
-  if (!stage) return "var(--series-6)";
-  const sum = [...stage].reduce((total, letter) => total + letter.codePointAt(0)!, 0);
-  return stageColors[stage] ?? `var(--series-${(sum % 6) + 1})`;
-}
-
-export const tierText = (tier: string): string => (tier in tierColors ? t("tierLabel", { tier }) : tier);
-
-export function buildMapMarkers(data: FieldSalesData, colorBy: ColorBy = "tier"): MapMarkerModel[] {
-  const accounts = new Map(data.accounts.map((account) => [account.id, account]));
-  return data.sites.flatMap((site) => {
-    const account = accounts.get(site.accountId);
-    if (!account || !isLocated(site)) return [];
-    const { id, companyName, tier, stage } = account;
-    return {
-      ...{ siteId: site.id, accountId: id, lng: site.lng, lat: site.lat, title: companyName, tier, stage },
-      color: colorBy === "tier" ? tierColor(tier) : stageColor(stage),
-      address: site.address,
-    };
-  });
-}
+export const tierText = (tier: string): string => (isTier(tier) ? t("tierLabel", { tier }) : tier);
 
 const entities: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
 
@@ -79,16 +37,19 @@ export const customerMarker = (model: MapMarkerModel): MapMarker => ({
   opensOn: "hover",
 });
 
-const MOST_STAGES_IN_LEGEND = 6;
+export const groupMarker = ({ lng, lat, count }: MarkerGroup, hint = ""): MapMarker => {
+  const title = t("customersHere", { count });
+  return {
+    ...{ lng, lat, title },
+    content: `<div class="customer-group">${count}</div>`,
+    card: customerCard(title, hint ? [["", hint]] : []),
+    opensOn: "hover",
+  };
+};
 
 /** What the colours on the map mean: the tiers, or the commonest stages, since a list may hold a remark in each row. */
-export function legendOf(data: FieldSalesData | undefined, colorBy: ColorBy): { label: string; color: string }[] {
-  if (colorBy === "tier") {
-    return (["A", "B", "C"] as const).map((tier) => ({ label: tierText(tier), color: tierColor(tier) }));
-  }
-  const stages = Map.groupBy(data?.accounts.filter(({ stage }) => stage) ?? [], ({ stage }) => stage);
-  return [...stages]
-    .sort(([, one], [, other]) => other.length - one.length)
-    .slice(0, MOST_STAGES_IN_LEGEND)
-    .map(([stage]) => ({ label: stage, color: stageColor(stage) }));
+export function legendOf(commonStages: readonly string[], colorBy: ColorBy): { label: string; color: string }[] {
+  return colorBy === "tier"
+    ? tiers.map((tier) => ({ label: tierText(tier), color: tierColor(tier) }))
+    : commonStages.map((stage) => ({ label: stage, color: stageColor(stage) }));
 }

@@ -132,7 +132,7 @@ export class RegionPath {
   }
 
   #provinces(regions: readonly SubRegion[]): TemplateResult {
-    const withCustomers = new Set(this.#fieldSales.data?.sites.map(({ admin1 }) => admin1));
+    const withCustomers = new Set(this.#fieldSales.data?.totals.provinces);
     const ordered = orderProvinceOptions(regions, withCustomers);
     return selectControl({
       label: t("province"),

@@ -74,7 +74,8 @@ async function measure(
   if (!isLatest()) return;
   await plans.reload();
   if (!isLatest()) return;
-  plans.renderPlanMap();
+  await plans.renderPlanMap();
+  if (!isLatest()) return;
   if (mode === "driving") void drawRoutePolyline(plans, points, isLatest);
   const unlocated = plans.stops.length - stops.length;
   return describeResult(mode, result) + (unlocated ? t("unlocatedStops", { count: unlocated }) : "");

@@ -4,15 +4,13 @@ import { live } from "lit-html/directives/live.js";
 import type { VisitPlan } from "../../../../shared/field-sales/records.ts";
 import { segmentedChoice, selectControl } from "../../../controls/choice.ts";
 import { filterChip, statusBadge } from "../../../controls/content/badges.ts";
-import { growingRows } from "../../../controls/content/growing-rows.ts";
 import { progressLine } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
-import { isLocated } from "../customers/roster-rows.ts";
 import { mapPlace } from "../map/map-place.ts";
 import { tierText } from "../map/markers.ts";
-import { type AddableSite, selectAddableSites, selectCandidateSites } from "../routes/addable-customers.ts";
 import { buildOriginSelectOptions } from "../routes/origins.ts";
+import { AddableList } from "./addable-list.ts";
 import { generateRoute } from "./generate-route.ts";
 import { openCreateModal, openDeleteModal, openMemoryModal, openRenameModal } from "./plan-dialogs.ts";
 import { renderStops } from "./stop-list.ts";
@@ -28,14 +26,18 @@ export interface PlanTabView {
 
 export function createFieldSalesPlanController(plans: VisitPlans, openFeishuImport: () => void): PlanTabView {
   const dom = Object.assign(document.createElement("div"), { className: "field-plan" });
+  const list = new AddableList(plans);
   return {
     dom,
-    render: () =>
+    render() {
+      if (isPoolAsList(plans)) list.follow();
+      const pool = guard([...shownInPool(plans), list.page], () => mapSide(plans, list));
       render(
         html`${toolbar(plans, openFeishuImport)}
-          <div class="field-plan-body">${routeColumn(plans)} ${guard(shownInPool(plans), () => mapSide(plans))}</div>`,
+          <div class="field-plan-body">${routeColumn(plans)} ${pool}</div>`,
         dom,
-      ),
+      );
+    },
   };
 }
 
@@ -140,18 +142,19 @@ function routeColumn(plans: VisitPlans): TemplateResult {
 }
 
 /** The window renders often, and there may be thousands of customers. */
-const shownInPool = ({ data, planId, filter, mapState, showsList, isBusy }: VisitPlans) => [
-  ...[data, planId, filter, mapState, showsList, isBusy],
+const shownInPool = ({ data, planId, filter, mapState, showsList, isBusy, candidates }: VisitPlans) => [
+  ...[data, planId, filter, mapState, showsList, isBusy, candidates],
   currentLanguage(),
 ];
 
-function mapSide(plans: VisitPlans): TemplateResult {
-  const { data, planId, mapState, cities, stages } = plans;
+const isPoolAsList = ({ showsList, mapState }: VisitPlans) => showsList || mapState.kind === "failed";
+
+function mapSide(plans: VisitPlans, list: AddableList): TemplateResult {
+  const { data, mapState, cities, stages, candidates } = plans;
   const filter = plans.poolFilter;
   const hasMap = mapState.kind !== "failed";
-  const asList = plans.showsList || !hasMap;
-  const select = asList ? selectAddableSites : selectCandidateSites;
-  const addable: AddableSite[] = data && planId ? select(data, planId, filter) : [];
+  const asList = isPoolAsList(plans);
+  const onMap = candidates.groups.reduce((sum, { count }) => sum + count, candidates.places.length);
   const toggleList = () => {
     plans.showsList = !plans.showsList;
     plans.fieldSales.draw();
@@ -172,7 +175,7 @@ function mapSide(plans: VisitPlans): TemplateResult {
       })}
       ${chips(plans, "tiers", ["A", "B", "C"], tierText)} ${chips(plans, "stages", stages, (stage) => stage)}
       <div class="field-end field-addable-count">
-        <span class="field-note" role="status">${t("addable", { count: addable.length })}</span>
+        <span class="field-note" role="status">${t("addable", { count: asList ? list.page.total : onMap })}</span>
         ${
           hasMap
             ? html`<button type="button" class="icon-button small" aria-pressed=${plans.showsList} aria-label=${t("showList")} data-tooltip=${t(plans.showsList ? "showMap" : "showList")} @click=${toggleList}>
@@ -182,8 +185,8 @@ function mapSide(plans: VisitPlans): TemplateResult {
         }
       </div>
     </div>
-    ${!asList && mapState.kind === "shown" && data?.sites.length && !data.sites.some(isLocated) ? nobodyLocated(plans) : nothing}
-    ${mapPlace(plans.fieldSales, mapState, () => void plans.activate(), asList ? addableList(plans, addable) : undefined)}
+    ${!asList && mapState.kind === "shown" && data?.totals.accounts && !data.totals.sites.located ? nobodyLocated(plans) : nothing}
+    ${mapPlace(plans.fieldSales, mapState, () => void plans.activate(), asList ? list.render() : undefined)}
   </section>`;
 }
 
@@ -208,21 +211,4 @@ function chips(
   return html`<div class="filter-chips" role="group" aria-label=${t(field)}>
     ${values.map((value) => filterChip(label(value), chosen.includes(value), () => toggle(value)))}
   </div>`;
-}
-
-/** The keyboard's way to add a customer, and everybody's while there is no map. */
-function addableList(plans: VisitPlans, addable: readonly AddableSite[]): TemplateResult {
-  const row = ({ siteId, companyName, tier, stage, address }: AddableSite) => {
-    const label = t("add", { name: companyName });
-    return html`<li>
-      <strong>${companyName}</strong>
-      <span>${[tierText(tier), stage, address].filter(Boolean).join(" · ")}</span>
-      <button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} ?disabled=${plans.isBusy} @click=${() => void plans.addSites([siteId])}>
-        ${icon("plus")}
-      </button>
-    </li>`;
-  };
-  return addable.length
-    ? html`<ul class="field-addable">${growingRows(addable, ({ siteId }) => siteId, row)}</ul>`
-    : html`<p class="field-note">${t(plans.planId ? "nothingToAdd" : "choosePlanFirst")}</p>`;
 }

@@ -60,6 +60,7 @@ export const t = defineTexts({
   showList: { "zh-CN": "以列表查看", "en-US": "Show them as a list" },
   showMap: { "zh-CN": "回到地图", "en-US": "Back to the map" },
   add: { "zh-CN": "把 {name} 加入今日路线", "en-US": "Add {name} to today's route" },
+  showMore: { "zh-CN": "再显示一些（还有 {left} 家）", "en-US": "Show more ({left} left)" },
   nothingToAdd: { "zh-CN": "没有可加入的客户", "en-US": "No customer to add" },
 
   drivingLoading: { "zh-CN": "正在规划驾车路线", "en-US": "Planning the drive" },

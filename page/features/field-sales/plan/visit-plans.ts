@@ -1,14 +1,17 @@
-import type { FieldSalesData, VisitPlan, VisitStop } from "../../../../shared/field-sales/records.ts";
+import type { PoolFilter } from "../../../../shared/field-sales/addable-sites.ts";
+import type { CandidateMarkers, FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
+import { middleOf } from "../../../../shared/field-sales/map-markers.ts";
+import type { LngLat } from "../../../../shared/field-sales/map-service.ts";
+import type { VisitPlan, VisitStop } from "../../../../shared/field-sales/records.ts";
+import { isLocated } from "../../../../shared/field-sales/roster-rows.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
-import { isLocated } from "../customers/roster-rows.ts";
 import type { FieldSales } from "../field-sales.ts";
 import type { AmapSdk } from "../map/load-sdk.ts";
 import { type MapConfig, MissingMapKeys, resolveAmapRuntimeConfig } from "../map/map-keys.ts";
 import type { MapState } from "../map/map-place.ts";
 import { currentAmapMapStyle, currentTheme } from "../map/map-style.ts";
 import { MAP_CENTER } from "../map/map-tab.ts";
-import type { PoolFilter } from "../routes/addable-customers.ts";
 import { effectiveOrigin } from "../routes/origins.ts";
 import { createPlanMapView, stopsOfPlan } from "../routes/plan-markers.ts";
 import { t } from "./texts.ts";
@@ -25,6 +28,7 @@ export interface TimeEntry {
 }
 
 const noFilter: PoolFilter = { query: "", city: "", tiers: [], stages: [] };
+const noCandidates: CandidateMarkers = { places: [], groups: [] };
 
 /** The whole state of the plan tab. Every change goes to the host, after which all records are read again. */
 export class VisitPlans {
@@ -48,7 +52,10 @@ export class VisitPlans {
   readonly times = new Map<string, TimeEntry>();
   sdk: AmapSdk | undefined;
   mapState: MapState = { kind: "none" };
+  /** The customers on the map that the plan can take in. */
+  candidates = noCandidates;
   readonly #mapView = createPlanMapView();
+  readonly #drawings = createLatestOnlyGuard();
   #openingMap: Promise<AmapSdk> | undefined;
   /** False until a customer has a place that the map could turn to. */
   #isFocused = false;
@@ -57,7 +64,7 @@ export class VisitPlans {
     this.fieldSales = fieldSales;
   }
 
-  get data(): FieldSalesData | null {
+  get data(): FieldSalesOverview | null {
     return this.fieldSales.data ?? null;
   }
 
@@ -94,7 +101,7 @@ export class VisitPlans {
     this.#keepPlan();
     this.fieldSales.draw();
     try {
-      this.takeData(await api.fsGetData());
+      this.takeData(await api.fsGetOverview());
     } catch (error) {
       return this.fail("readFailed", error);
     }
@@ -108,7 +115,7 @@ export class VisitPlans {
     try {
       if (this.sdk) this.syncTheme();
       else await this.openMap();
-      this.renderPlanMap();
+      await this.renderPlanMap();
     } catch (error) {
       const reason = t("mapFailed", { reason: errorReason(error) });
       this.mapState = { kind: "failed", reason, needsKeys: error instanceof MissingMapKeys };
@@ -122,13 +129,13 @@ export class VisitPlans {
   }
 
   /** Whatever the other tabs have begun to read is out of date now. */
-  takeData(data: FieldSalesData): void {
+  takeData(data: FieldSalesOverview): void {
     this.fieldSales.dataRevisionGuard.invalidate();
     this.fieldSales.applyFieldSalesData(data);
   }
 
   async reload(): Promise<void> {
-    this.takeData(await this.fieldSales.api.fsGetData());
+    this.takeData(await this.fieldSales.api.fsGetOverview());
   }
 
   /** Makes one change of the plan's stops. A change that comes while another or a route is under way is refused. */
@@ -141,7 +148,7 @@ export class VisitPlans {
     try {
       await step();
       await this.reload();
-      this.renderPlanMap();
+      void this.renderPlanMap();
       return true;
     } catch (error) {
       this.fail(failure, error);
@@ -161,13 +168,13 @@ export class VisitPlans {
     this.filter = noFilter;
     this.times.clear();
     this.say("");
-    this.renderPlanMap();
-    this.#focusOnPlan();
+    void this.renderPlanMap();
+    void this.#focusOnPlan();
   }
 
   setFilter(changes: Partial<PoolFilter>): void {
     this.filter = { ...this.filter, ...changes };
-    this.renderPlanMap();
+    void this.renderPlanMap();
     this.fieldSales.draw();
   }
 
@@ -179,7 +186,7 @@ export class VisitPlans {
 
   chooseCity(city: string): void {
     this.setFilter({ city });
-    if (city) this.#focusMapOnCity(city, 12);
+    if (city) void this.#focusOnCity(city, 12);
   }
 
   async addSites(siteIds: string[]): Promise<void> {
@@ -207,15 +214,27 @@ export class VisitPlans {
     this.sdk = sdk;
     this.mapState = { kind: "shown" };
     this.fieldSales.draw();
-    this.#focusOnPlan();
+    void this.#focusOnPlan();
     return sdk;
   }
 
   /** Draws the stops and the customers that can be added, and so removes a route. */
-  renderPlanMap(): void {
-    if (!this.sdk) return;
-    void this.#mapView.renderMarkers(this.sdk, this.data, this.planId, this.poolFilter);
-    if (!this.#isFocused) this.#focusOnPlan();
+  async renderPlanMap(): Promise<void> {
+    const { sdk, planId } = this;
+    if (!sdk) return;
+    const isLatest = this.#drawings.begin();
+    const request = planId && { planId, filter: this.poolFilter };
+    try {
+      const candidates = request ? await this.fieldSales.api.fsGetCandidateMarkers(request) : noCandidates;
+      if (!isLatest() || sdk !== this.sdk) return;
+      this.candidates = candidates;
+    } catch (error) {
+      if (isLatest()) this.fail("readFailed", error);
+      return;
+    }
+    void this.#mapView.renderMarkers(sdk, this.data, planId, this.candidates);
+    this.fieldSales.draw();
+    if (!this.#isFocused) void this.#focusOnPlan();
   }
 
   /** What the user has chosen, without cities and stages that no longer occur. */
@@ -231,33 +250,31 @@ export class VisitPlans {
   }
 
   get stages(): string[] {
-    return [...new Set(this.data?.accounts.map(({ stage }) => stage))].filter(Boolean).sort();
+    return this.data?.totals.stages ?? [];
   }
 
   get cities(): string[] {
-    return [...new Set(this.data?.sites.map(({ admin2 }) => admin2))].filter(Boolean).sort();
+    return this.data?.totals.siteCities ?? [];
   }
 
   /** A new map begins between the provinces, far from every customer. */
-  #focusOnPlan(): void {
+  async #focusOnPlan(): Promise<void> {
     const visited = new Set(this.stops.map(({ siteId }) => siteId));
-    if (this.#focusMap((site) => visited.has(site.id), 11)) return;
-    const cities = Map.groupBy(this.data?.sites.filter(isLocated) ?? [], ({ admin2 }) => admin2);
-    const [largest] = [...cities].toSorted(([, one], [, other]) => other.length - one.length);
-    if (largest) this.#focusMapOnCity(largest[0], 11);
+    const places = this.data?.sites.filter(isLocated).filter(({ id }) => visited.has(id)) ?? [];
+    if (places.length) this.#moveTo(middleOf(places), 11);
+    else await this.#focusOnCity("", 11);
   }
 
-  #focusMapOnCity(city: string, zoom: number): void {
-    this.#focusMap((site) => site.admin2 === city, zoom);
+  /** Without a name on the city with most customers. */
+  async #focusOnCity(city: string, zoom: number): Promise<void> {
+    const { sdk, planId } = this;
+    const middle = await this.fieldSales.api.fsGetMiddleOfCity(city).catch(() => null);
+    if (middle && sdk === this.sdk && planId === this.planId) this.#moveTo(middle, zoom);
   }
 
-  #focusMap(isWanted: (site: FieldSalesData["sites"][number]) => boolean, zoom: number): boolean {
-    const sites = this.data?.sites.filter(isLocated).filter(isWanted) ?? [];
-    if (!sites.length) return false;
-    const mean = (field: "lng" | "lat") => sites.reduce((sum, site) => sum + site[field], 0) / sites.length;
-    void this.sdk?.call("moveTo", "plan", zoom, { lng: mean("lng"), lat: mean("lat") });
+  #moveTo(place: LngLat, zoom: number): void {
+    void this.sdk?.call("moveTo", "plan", zoom, place);
     this.#isFocused = true;
-    return true;
   }
 
   syncTheme(): void {

@@ -1,5 +1,5 @@
 import type { FieldSalesConfig, FieldSalesOrigin } from "../../../../shared/field-sales/records.ts";
-import { isLocated } from "../customers/roster-rows.ts";
+import { isLocated } from "../../../../shared/field-sales/roster-rows.ts";
 import { t } from "../texts.ts";
 
 /** No origin has this id. */

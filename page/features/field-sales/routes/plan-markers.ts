@@ -1,9 +1,11 @@
+import type { CandidateMarkers } from "../../../../shared/field-sales/customer-pages.ts";
 import type { FieldSalesData, VisitStop } from "../../../../shared/field-sales/records.ts";
-import { isLocated } from "../customers/roster-rows.ts";
+import { isLocated } from "../../../../shared/field-sales/roster-rows.ts";
 import type { MapMarker } from "../map/frame-messages.ts";
 import type { AmapSdk } from "../map/load-sdk.ts";
+import { groupMarker } from "../map/markers.ts";
 import { t } from "../texts.ts";
-import { buildAddableMarkerCardHtml, type PoolFilter, selectCandidateSites } from "./addable-customers.ts";
+import { buildAddableMarkerCardHtml } from "./addable-customers.ts";
 import { inPlanOrder } from "./stop-order.ts";
 
 export interface StopPresentation {
@@ -31,7 +33,7 @@ export function buildPlanStopPresentation(data: FieldSalesData, stop: VisitStop,
 export const stopsOfPlan = (data: FieldSalesData, planId: string): VisitStop[] =>
   inPlanOrder(data.visitStops.filter((stop) => stop.visitPlanId === planId));
 
-function planMarkers(data: FieldSalesData, planId: string, filter: PoolFilter): MapMarker[] {
+function planMarkers(data: FieldSalesData, planId: string, { places, groups }: CandidateMarkers): MapMarker[] {
   const sites = new Map(data.sites.map((site) => [site.id, site]));
   const stops = stopsOfPlan(data, planId).flatMap((stop, place): MapMarker[] => {
     const site = sites.get(stop.siteId);
@@ -40,20 +42,25 @@ function planMarkers(data: FieldSalesData, planId: string, filter: PoolFilter): 
     const content = `<div class="stop-number">${markerIndex}</div>`;
     return [{ lng: site.lng, lat: site.lat, title: `${markerIndex}. ${companyName} · ${address}`, content }];
   });
-  const addable = selectCandidateSites(data, planId, filter).map((site): MapMarker => {
+  const addable = places.map((site): MapMarker => {
     const content = '<div class="addable-dot">＋</div>';
     const card = buildAddableMarkerCardHtml(site);
     return { lng: site.lng, lat: site.lat, title: site.companyName, content, card, opensOn: "click" };
   });
-  return [...stops, ...addable];
+  return [...stops, ...addable, ...groups.map((group) => groupMarker(group, t("groupHint")))];
 }
 
 export interface PlanMapView {
   /** Draws the numbered stops and the customers that can be added; without a plan, nothing. */
-  renderMarkers(sdk: AmapSdk, data: FieldSalesData | null, planId: string | null, filter: PoolFilter): Promise<void>;
+  renderMarkers(
+    sdk: AmapSdk,
+    data: FieldSalesData | null,
+    planId: string | null,
+    candidates: CandidateMarkers,
+  ): Promise<void>;
 }
 
 export const createPlanMapView = (): PlanMapView => ({
-  renderMarkers: (sdk, data, planId, filter) =>
-    sdk.call("drawMarkers", "plan", data && planId ? planMarkers(data, planId, filter) : []),
+  renderMarkers: (sdk, data, planId, candidates) =>
+    sdk.call("drawMarkers", "plan", data && planId ? planMarkers(data, planId, candidates) : []),
 });

@@ -1,5 +1,5 @@
 import type { FieldSalesOrigin, FieldSalesSite, VisitStop } from "../../../../shared/field-sales/records.ts";
-import { isLocated } from "../customers/roster-rows.ts";
+import { isLocated } from "../../../../shared/field-sales/roster-rows.ts";
 import { t } from "../texts.ts";
 import { ORIGIN_ROUTE_POINT_ID, type RouteLeg, type RoutePoint } from "./route-provider.ts";
 import { inPlanOrder } from "./stop-order.ts";

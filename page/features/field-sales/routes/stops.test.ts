@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { stop } from "../field-sales.fixture.ts";
+import { stop } from "../../../../shared/field-sales/field-sales.fixture.ts";
 import { buildOriginSelectOptions, ORIGIN_NONE_VALUE, updateOriginAddress } from "./origins.ts";
 import { buildRoutePoints, describeRouteReadiness, formatRouteSummary } from "./route-points.ts";
 import { reorderStopIdWithinDay } from "./stop-order.ts";

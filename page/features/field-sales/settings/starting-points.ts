@@ -1,6 +1,6 @@
 import type { FieldSalesOrigin } from "../../../../shared/field-sales/records.ts";
+import { isLocated } from "../../../../shared/field-sales/roster-rows.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
-import { isLocated } from "../customers/roster-rows.ts";
 import { createGeocodingProviderWithFallback } from "../map/geocoding.ts";
 import { hasKeys, resolveAmapRuntimeConfig } from "../map/map-keys.ts";
 import { updateOriginAddress } from "../routes/origins.ts";

@@ -1,4 +1,4 @@
-import type { CustomerTier, FieldSalesData, FieldSalesSite } from "../../../../shared/field-sales/records.ts";
+import type { CustomerTier, FieldSalesData, FieldSalesSite } from "./records.ts";
 
 /** One line of the roster: an account with its primary site. */
 export interface RosterRow {
@@ -82,3 +82,6 @@ export function filterRosterRows(rows: readonly RosterRow[], filters: RosterFilt
     return own.text.includes(query) && exact.every(([field, value]) => !value || own[field] === value);
   });
 }
+
+export const selectGeocodableSites = (sites: readonly FieldSalesSite[]): FieldSalesSite[] =>
+  sites.filter((site) => !isLocated(site) && site.address.trim() !== "");

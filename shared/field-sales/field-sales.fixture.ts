@@ -1,9 +1,4 @@
-import type {
-  FieldSalesAccount,
-  FieldSalesData,
-  FieldSalesSite,
-  VisitStop,
-} from "../../../shared/field-sales/records.ts";
+import type { FieldSalesAccount, FieldSalesData, FieldSalesSite, VisitStop } from "./records.ts";
 
 export const account = (id: string, changes: Partial<FieldSalesAccount> = {}): FieldSalesAccount => ({
   ...{ id, companyName: id, industry: "物流", tier: "A", stage: "意向", ownerUserId: "" },
