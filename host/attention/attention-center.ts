@@ -10,11 +10,14 @@ import {
 } from "../../shared/attention/records.ts";
 import { sanitizeId, sanitizeRequest, sanitizeStoredRecord } from "../../shared/attention/validation.ts";
 import { writeFileAtomicSync } from "../core/storage/atomic-file.ts";
+import { reportDamaged } from "../core/storage/damaged-files.ts";
 
 /** A record that was read stays this long, so that a repeated report of its outcome raises no new notice. */
 export const TOMBSTONE_RETENTION_MS = 30 * 24 * 60 * 60 * 1000;
 
 const StoredFile = z.object({ schemaVersion: z.literal(SCHEMA_VERSION), records: z.array(z.unknown()) });
+
+const holds = { "zh-CN": "未读通知", "en-US": "Your unread notices" };
 
 export interface TaskAttentionCenterOptions {
   filePath: string;
@@ -134,8 +137,10 @@ export class TaskAttentionCenter {
 
   #moveAside(): void {
     const { filePath, now } = this.#options;
+    const keptAt = `${filePath}.corrupt-${now()}`;
     try {
-      renameSync(filePath, `${filePath}.corrupt-${now()}`);
+      renameSync(filePath, keptAt);
+      reportDamaged({ holds, keptAt, restored: "nothing" });
     } catch {
       // The next write replaces it.
     }

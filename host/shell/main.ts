@@ -33,6 +33,7 @@ import { ensureDefaultCorvantaWorkspace } from "./start/default-workspace.ts";
 import { type DesktopExit, settleDesktopExit, shouldQuitAfterAllWindowsClosed } from "./start/exit-intent.ts";
 import { registerMediaSchemes } from "./start/media-schemes.ts";
 import { releaseAtQuit } from "./start/shutdown.ts";
+import { tellOfUnwritableFolders } from "./start/unwritable-folders.ts";
 import { createRestartHooks } from "./updates/restart/restart-hooks.ts";
 import {
   completeUpdateRestart,
@@ -249,6 +250,8 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     if (!mainWindow.window) void mainWindow.createWindow();
   });
   void components?.startBackgroundDownloads();
-  tellOfDamagedFiles(desktop, host).catch((error) => writeDebugLog(`The notice of damaged files failed: ${error}`));
+  tellOfUnwritableFolders(desktop, host, localRoot)
+    .then(() => tellOfDamagedFiles(desktop, host))
+    .catch((error) => writeDebugLog(`The notice of damaged files failed: ${error}`));
   return true;
 }

@@ -6,6 +6,7 @@ import {
 import type { SessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { checkpointEventType } from "../../core/session-log/durable-session-log.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
+import { warnUnwritten } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { queueAround } from "../../sessions/queue/shorter-queues.ts";
 import { storedCheckpoint } from "./continuation-checkpoint.ts";
@@ -51,7 +52,7 @@ export function consumeToolLoopCheckpoint(
     void shortenLog(host, sessionId);
   } catch (error) {
     // The turn must end all the same. Only a paused prompt is resumed, so a checkpoint that comes back does no harm.
-    console.warn(`The log of thread ${sessionId} could not be written.`, error);
+    warnUnwritten(`The log of thread ${sessionId} could not be written.`, error);
   }
   host.toolLoopCheckpoints.delete(sessionId);
   host.schedulePersist();
@@ -64,7 +65,7 @@ async function shortenLog(host: CorvantaBackendHost, sessionId: string): Promise
       return { ...event, payload: { checkpoint: withoutResume(event.payload.checkpoint as ToolLoopCheckpoint) } };
     });
   } catch (error) {
-    console.warn(`The log of thread ${sessionId} could not be shortened.`, error);
+    warnUnwritten(`The log of thread ${sessionId} could not be shortened.`, error);
   }
 }
 

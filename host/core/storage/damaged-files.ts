@@ -38,6 +38,12 @@ export const damagedFileFound = { on: found.on };
 /** The damaged files of which the user has not been told. */
 export const takeDamagedFiles = (): DamagedFile[] => untold.splice(0);
 
+/** For a store that has kept a damaged file aside by itself. */
+export function reportDamaged(file: DamagedFile): void {
+  untold.push(file);
+  found.emit();
+}
+
 export const previousFile = (path: string): string => `${path}.previous`;
 
 /** Keeps the file as it is beside its successor. To be called before it is replaced. */
@@ -81,8 +87,7 @@ export function recoverFile<Value>(path: string, options: RecoveryOptions<Value>
   const rebuilt = previous || part ? null : rebuild?.();
   const restored = previous ?? (part ? textOf(part) : rebuilt ? textOf(rebuilt) : null);
   const keptAt = setAside(path, restored?.text ?? otherwise);
-  untold.push({ holds, keptAt, restored: part ? "part" : restored ? "all" : "nothing" });
-  found.emit();
+  reportDamaged({ holds, keptAt, restored: part ? "part" : restored ? "all" : "nothing" });
   return restored?.value ?? null;
 }
 

@@ -25,12 +25,48 @@ const sentences: Record<string, Sentence> = {
   },
 };
 
-/** What Node says of such a disk: "ENOSPC: no space left on device, write '/a/b'". */
-const systemText = /\b(ENOSPC|EDQUOT|EROFS|EIO): [\w/ -]+(?:, \w+)?(?: '[^']*')?(?: -> '[^']*')?/g;
+/** Node says so of a new folder on a read-only disk, and of one on a disk that is gone. */
+const noNewFolder: Sentence = {
+  "zh-CN": "无法在这里创建文件夹：磁盘可能是只读的，或者已经断开。请检查后重试。",
+  "en-US": "A folder can't be created there: the disk may be read-only or gone. Check it and try again.",
+};
+
+const noAccess: Sentence = {
+  "zh-CN": "没有权限读写“{path}”。请检查它的权限后重试。",
+  "en-US": "“{path}” can't be read or written with your permissions. Check them and try again.",
+};
+
+const ofPath: Record<string, Sentence> = {
+  EACCES: noAccess,
+  EPERM: noAccess,
+  ENOENT: {
+    "zh-CN": "找不到“{path}”，它可能已被移动或删除。",
+    "en-US": "“{path}” can't be found. It may have been moved or deleted.",
+  },
+  EEXIST: { "zh-CN": "“{path}”已经存在。", "en-US": "“{path}” exists already." },
+};
+
+const otherFailure: Sentence = {
+  "zh-CN": "无法读写“{path}”（{code}）。",
+  "en-US": "“{path}” can't be read or written ({code}).",
+};
+
+/** What Node says of a file: "ENOSPC: no space left on device, write '/a/b'". */
+const systemText = /\b(E[A-Z]{2,}): [\w/ -]+(?:, (\w+))?(?: '([^']*)')?(?: -> '[^']*')?/g;
+
+function sentenceFor(code: string, call: string | undefined, path: string | undefined): Sentence | undefined {
+  if (Object.hasOwn(sentences, code)) return sentences[code];
+  if (path === undefined) return undefined;
+  if (code === "ENOENT" && call === "mkdir") return noNewFolder;
+  return ofPath[code] ?? otherFailure;
+}
 
 /** The system's own words for a failing disk say nothing to most people, also where a sentence quotes them. */
 const withPlainWords = (text: string, language: Language): string =>
-  text.replace(systemText, (_, code: string) => sentences[code]![language]);
+  text.replace(systemText, (words: string, code: string, call?: string, path?: string) => {
+    const sentence = sentenceFor(code, call, path)?.[language];
+    return sentence?.replace("{path}", () => path ?? "").replace("{code}", code) ?? words;
+  });
 
 /** What the user is told of a failed request, whether it threw or returned its failure. */
 export function inPlainWords(outcome: unknown, language: Language): unknown {
@@ -43,4 +79,20 @@ export function inPlainWords(outcome: unknown, language: Language): unknown {
   if (typeof outcome !== "object" || !outcome || !("ok" in outcome) || outcome.ok !== false) return outcome;
   const plain = (value: unknown) => (typeof value === "string" ? withPlainWords(value, language) : value);
   return Object.fromEntries(Object.entries(outcome).map(([name, value]) => [name, plain(value)]));
+}
+
+const QUIET_MS = 10 * 60_000;
+const warnedAt = new Map<string, number>();
+
+/** A disk that takes nothing refuses every write of a turn. One line in a while says it, without the stack. */
+export function warnUnwritten(message: string, error: unknown): void {
+  const { code = "" } = error as NodeJS.ErrnoException;
+  if (!isStorageFailure(error) && !["EACCES", "EPERM"].includes(code)) {
+    console.warn(message, error);
+    return;
+  }
+  const now = performance.now();
+  if (now < (warnedAt.get(code) ?? Number.NEGATIVE_INFINITY) + QUIET_MS) return;
+  warnedAt.set(code, now);
+  console.warn(`${message} ${(error as Error).message}`);
 }

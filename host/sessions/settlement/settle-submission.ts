@@ -1,6 +1,7 @@
 import { cancelledPhases, type RuntimeSummary } from "../../../shared/session/progress/runtime-summary.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { createRuntimeSummary, type RuntimeSummaryOverrides } from "../../core/records/runtime-summary.ts";
+import { warnUnwritten } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createRuntimeStep } from "../events/steps/runtime-step.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
@@ -106,7 +107,7 @@ function recordLastResults(host: CorvantaBackendHost, sessionId: string): void {
     host.recordCheckpointResults(sessionId);
   } catch (error) {
     // The turn must end all the same; the next one tries again.
-    console.warn(`The log of thread ${sessionId} could not be written.`, error);
+    warnUnwritten(`The log of thread ${sessionId} could not be written.`, error);
   }
 }
 

@@ -7,6 +7,7 @@ import { openDurableSessionLog } from "../../core/session-log/durable-session-lo
 import type { SessionEvent, SessionEventInput, SessionEventSource } from "../../core/session-log/session-event.ts";
 import type { SessionEventLog } from "../../core/session-log/session-event-log.ts";
 import { retainedOutputFolder } from "../../core/session-log/session-log-names.ts";
+import { warnUnwritten } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** Who causes an event, by the beginning of its type; the first that fits counts. */
@@ -71,7 +72,7 @@ function copyToDiagnosticLogs({ sessionLog, sessions }: CorvantaBackendHost, eve
   try {
     sessionLog.appendEvent(event, sessions.get(event.sessionId)?.title);
   } catch (error) {
-    console.warn(`The diagnostic log of thread ${event.sessionId} could not be written.`, error);
+    warnUnwritten(`The diagnostic log of thread ${event.sessionId} could not be written.`, error);
   }
 }
 
@@ -94,7 +95,7 @@ export function tryAppendSessionEvent(...event: Parameters<typeof appendSessionE
     return appendSessionEvent(...event);
   } catch (error) {
     const [, sessionId] = event;
-    console.warn(`The log of thread ${sessionId} could not be written.`, error);
+    warnUnwritten(`The log of thread ${sessionId} could not be written.`, error);
     return null;
   }
 }

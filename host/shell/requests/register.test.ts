@@ -51,6 +51,13 @@ test("other failures of a disk are told in plain words too", () => {
   const told = (message: string) => (inPlainWords(new Error(message), "en-US") as Error).message;
   expect(told("EROFS: read-only file system, open '/data/a.json'")).toMatch(/^The disk is read-only now.*again\.$/);
   expect(told("EIO: i/o error, write")).toMatch(/^The disk reports an error.*again\.$/);
+  // What Node says of a new folder on a read-only disk.
+  expect(told("Not imported: ENOENT: no such file or directory, mkdir '/data/a'")).toMatch(
+    /^Not imported: A folder can't/,
+  );
+  expect(told("EACCES: permission denied, open '/data/a.json'")).toMatch(/^“\/data\/a\.json” can't be read or written/);
+  expect(told("ENOTDIR: not a directory, scandir '/data/a'")).toBe("“/data/a” can't be read or written (ENOTDIR).");
+  expect(told("EPIPE: broken pipe, write")).toBe("EPIPE: broken pipe, write");
 });
 
 test("a member without its handler is noticed at the start", () => {

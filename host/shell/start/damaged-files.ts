@@ -15,14 +15,15 @@ const texts = {
   },
   logs: {
     "zh-CN":
-      "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置和制作中的短剧不在其中，请检查设置。损坏的文件保留在：",
+      "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置、制作中的短剧以及图片和视频的创作对话不在其中，请检查设置。已生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。损坏的文件保留在：",
     "en-US":
-      "Corvanta has restored your chats from their own logs. These don't hold the names that you gave them, your settings or your dramas, so check the settings. The damaged file is kept:",
+      "Corvanta has restored your chats from their own logs. These don't hold the names that you gave them, your settings, your dramas or the chats of the picture and video studios, so check the settings. The pictures and videos themselves are still in the folders generated_images and generated_videos of your projects. The damaged file is kept:",
   },
   empty: {
-    "zh-CN": "没有可以恢复的内容，Corvanta 从空白工作台开始。损坏的文件保留在：",
+    "zh-CN":
+      "没有可以恢复的内容，Corvanta 从空白工作台开始。已生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。损坏的文件保留在：",
     "en-US":
-      "There was nothing to restore it from, so Corvanta has started with an empty one. The damaged file is kept:",
+      "There was nothing to restore it from, so Corvanta has started with an empty one. Pictures and videos that you generated are still in the folders generated_images and generated_videos of your projects. The damaged file is kept:",
   },
   others: { "zh-CN": "有数据文件已损坏", "en-US": "Damaged files were found" },
   all: {

@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, linkSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import { uniqueMoment } from "../../core/clock.ts";
-import { isStorageFailure } from "../../core/storage/storage-failure.ts";
+import { isStorageFailure, warnUnwritten } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { hasSecretInTheClear } from "../../providers/settings/provider-secrets.ts";
 import { sessionEventRoot } from "../../sessions/state/session-events.ts";
@@ -68,7 +68,7 @@ function saveIfThereIsRoom(host: CorvantaBackendHost): void {
     host.persist();
   } catch (error) {
     if (!isStorageFailure(error)) throw error;
-    console.warn("The workbench could not be saved and will be again.", error);
+    warnUnwritten("The workbench could not be saved and will be again.", error);
   }
 }
 

@@ -1,5 +1,6 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { warnUnwritten } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { encodeDocument } from "./encode-document.ts";
 
@@ -99,7 +100,7 @@ function syncLog(host: CorvantaBackendHost, sessionId: string): void {
     host.syncSessionEventLog(sessionId);
   } catch (error) {
     if (host.sessionEventCursors.get(sessionId) !== unknownCursor) {
-      console.warn(`The log of thread ${sessionId} could not be written and will be when it can.`, error);
+      warnUnwritten(`The log of thread ${sessionId} could not be written and will be when it can.`, error);
     }
     host.sessionEventCursors.set(sessionId, unknownCursor);
   }

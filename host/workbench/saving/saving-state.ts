@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { JsonCache } from "../../core/storage/json-cache.ts";
+import { warnUnwritten } from "../../core/storage/storage-failure.ts";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { PersistScheduler } from "../../sessions/runtime/persist-scheduler.ts";
@@ -44,7 +45,7 @@ export function createSavingState(host: CorvantaBackendHost): SavingState {
     workbenchStateWriter: new WorkbenchStateWriter(storageFile),
     persistenceScheduler: new PersistScheduler(
       () => host.persist(),
-      (error) => console.warn("The workbench could not be saved and will be again.", error),
+      (error) => warnUnwritten("The workbench could not be saved and will be again.", error),
       saveDelayMs,
       () => host.saved(),
     ),
