@@ -279,24 +279,19 @@ export class SessionEventLog {
     }
   }
 
-  /**
-   * Puts the shared texts into events; one whose texts are missing is left out. The log is indexed only if there are any.
-   */
+  /** Puts the shared texts into events; one whose texts are missing is left out. The log is indexed only if there are any. */
   #completion(): (event: SessionEvent, line: Buffer) => SessionEvent[] {
     const pieces = new Map<string, string | undefined>();
+    let files: readonly IndexedFile[] | undefined;
     const pieceOf = (digest: string) => {
-      if (!pieces.has(digest)) pieces.set(digest, this.#sharedPiece(digest));
+      files ??= this.#files();
+      if (!pieces.has(digest)) pieces.set(digest, sharedPiece(files, digest));
       return pieces.get(digest);
     };
     return (event, line) => {
       const whole = hasReferences(line) ? parseSessionEvent(line.toString(), pieceOf) : event;
       return whole ? [whole] : [];
     };
-  }
-
-  #sharedPiece(digest: string): string | undefined {
-    const file = this.#files().find(({ index }) => index.pieces.has(digest));
-    return file && pieceInLine(readLine(file.path, file.index.pieces.get(digest)!).toString());
   }
 
   #currentIndex(): LogFileIndex | undefined {
@@ -328,6 +323,11 @@ interface IndexedFile {
 
 function highestSequence(files: readonly IndexedFile[]): number {
   return Math.max(0, ...files.map(({ index }) => index.highestSequence));
+}
+
+function sharedPiece(files: readonly IndexedFile[], digest: string): string | undefined {
+  const file = files.find(({ index }) => index.pieces.has(digest));
+  return file && pieceInLine(readLine(file.path, file.index.pieces.get(digest)!).toString());
 }
 
 const readLine = (path: string, { start, length }: LinePlace): Buffer => readPart(path, start, length);

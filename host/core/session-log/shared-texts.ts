@@ -1,6 +1,8 @@
 // A turn writes the same long texts into its log with every step, some with a sentence added. So a long text stands there in
 // pieces, each once and in a line of its own, and the events hold references to them.
 import { hash } from "node:crypto";
+import { encodeJson } from "../storage/encode-json.ts";
+import { mapInSlices } from "../time-slices.ts";
 
 const shortestShared = 1024;
 const smallPiece = 8 * 1024;
@@ -23,26 +25,53 @@ export interface SharedPiece {
 
 /** The value as JSON with references in it, and the lines of the pieces that aren't known yet. */
 export function encodeSharing(value: unknown, isKnown: (digest: string) => boolean) {
-  const references = new Map<string, string>();
-  const pieces = new Map<string, SharedPiece>();
-  const json = JSON.stringify(value, (_key, field: unknown) => {
-    if (typeof field !== "string" || (field.length < shortestShared && !field.startsWith(mark))) return field;
-    const reference = references.get(field) ?? mark + piecesOf(field).map(shared).join(" ");
-    references.set(field, reference);
-    return reference;
-  });
+  const added = new Map<string, SharedPiece>();
+  let isSharing = false;
 
-  function shared(piece: string): string {
-    // In UTF-8 the halves of all torn characters would be the same.
-    const digest = hash("sha256", Buffer.from(piece, "utf16le"), "base64url");
-    if (!pieces.has(digest) && !isKnown(digest)) {
-      pieces.set(digest, { digest, line: Buffer.from(JSON.stringify({ text: digest, value: piece })) });
+  function referenceTo(text: string): string {
+    const digests = digestsOf(text);
+    const isNew = (digest: string) => !added.has(digest) && !isKnown(digest);
+    if (digests.some(isNew)) {
+      for (const [at, piece] of piecesOf(text).entries()) {
+        const digest = digests[at]!;
+        if (isNew(digest)) added.set(digest, { digest, line: encodeJson({ text: digest, value: piece }) });
+      }
     }
-    return digest;
+    isSharing = true;
+    return mark + digests.join(" ");
   }
 
-  return { line: Buffer.from(references.size > 0 ? space + json : json), pieces: [...pieces.values()] };
+  const json = JSON.stringify(value, (_key, field: unknown) =>
+    typeof field === "string" && (field.length >= shortestShared || field.startsWith(mark))
+      ? referenceTo(field)
+      : field,
+  );
+  return { line: Buffer.from(isSharing ? space + json : json), pieces: [...added.values()] };
 }
+
+/** The digests of the longest texts that were written last: the next event mostly holds them again. */
+const latest = new Map<string, readonly string[]>();
+const mostLatest = 4;
+
+/** To be awaited before a text that the user has sent is written for the first time: a long one would hold the host. */
+export async function digestAhead(text: string): Promise<void> {
+  if (text.length >= largePiece) keepDigests(text, await mapInSlices(piecesOf(text), digestOf));
+}
+
+function digestsOf(text: string): readonly string[] {
+  const digests = latest.get(text) ?? piecesOf(text).map(digestOf);
+  if (text.length >= largePiece) keepDigests(text, digests);
+  return digests;
+}
+
+function keepDigests(text: string, digests: readonly string[]): void {
+  latest.delete(text);
+  latest.set(text, digests);
+  for (const oldest of [...latest.keys()].slice(0, -mostLatest)) latest.delete(oldest);
+}
+
+/** In UTF-8 the halves of all torn characters would be the same. */
+const digestOf = (piece: string): string => hash("sha256", Buffer.from(piece, "utf16le"), "base64url");
 
 /** Where a piece ends depends on nothing that follows. */
 function piecesOf(text: string): string[] {

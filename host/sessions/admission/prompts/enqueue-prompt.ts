@@ -1,6 +1,7 @@
 import type { FrozenProviderRoute } from "../../../../shared/providers/frozen-provider-route.ts";
 import type { ReviewContinuation } from "../../../../shared/session/queue/submission.ts";
 import type { EnqueuePromptRequest, InferenceAcceptance } from "../../../../shared/session/session-requests.ts";
+import { digestAhead } from "../../../core/session-log/shared-texts.ts";
 import { encodeAhead } from "../../../core/storage/encode-json.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isQueueSubmissionInput } from "../../queue/submission-input.ts";
@@ -43,7 +44,7 @@ async function admitAndSave(
   const { sessionId } = request;
   // In turn, or a prompt would overtake one that waits for a stopping turn to end.
   const admission = Promise.resolve(host.lastEnqueueBySession.get(sessionId)).then(async () => {
-    await encodeAhead(request.prompt);
+    await Promise.all([encodeAhead(request.prompt), digestAhead(request.prompt)]);
     return admit(host, request, continuation);
   });
   if (host.sessions.has(sessionId))
