@@ -102,8 +102,6 @@ export interface AssistantOptions {
   isExpanded?(): boolean;
   /** Keeps what the user changes in the revised prompt. */
   onEditProposal?(prompt: string): void;
-  /** What an earlier assistant of this prompt was being told. */
-  typed?: TypedCommand | undefined;
   onType?(typed: TypedCommand): void;
 }
 
@@ -111,6 +109,8 @@ export interface PromptCorvantaAiAssistant {
   updateRequestStatus(message: string): void;
   /** A `proposal` that is present but undefined takes the proposal away. */
   update(next: Partial<AssistantData>): void;
+  /** Takes up an earlier command, unless the user is typing another. */
+  resumeTyping(typed: TypedCommand | undefined): void;
   destroy(): void;
 }
 
@@ -131,10 +131,10 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
   let wasExpanded = false;
   let isComparing = false;
   /** The quick action whose draft is open, and that draft. */
-  let action = options.typed?.action;
-  let command = options.typed?.command ?? "";
+  let action: TypedCommand["action"];
+  let command = "";
   /** What the command came from, until it is sent. */
-  let commandActionKey = options.typed?.actionKey;
+  let commandActionKey: string | undefined;
   let scope: PromptSelection | undefined;
 
   const listening = new AbortController();
@@ -512,6 +512,11 @@ export function mountPromptCorvantaAiAssistant(options: AssistantOptions): Promp
           commandActionKey = scope = undefined;
         }
       }
+      draw();
+    },
+    resumeTyping(typed) {
+      if (signal.aborted || !typed || command || action) return;
+      ({ command, actionKey: commandActionKey, action } = typed);
       draw();
     },
     destroy() {

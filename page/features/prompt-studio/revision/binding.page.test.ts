@@ -89,6 +89,11 @@ test("what the user is telling the AI outlives the card and the window, until it
   first.destroy();
   const second = studio.mount();
   await expect.element(command).toHaveValue("warmer, like in autumn");
+  // A draft that is restored late is another collaboration.
+  const restored = createPromptCorvantaAiCollaboration({ context: { ...imageContext(), sessionId: "restored" } });
+  second.follow(restored);
+  await expect.element(command).toHaveValue("warmer, like in autumn");
+  second.follow(studio.collaboration);
   await command.click();
   await userEvent.keyboard("{Enter}");
   await studio.answer();

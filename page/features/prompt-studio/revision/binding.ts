@@ -96,8 +96,8 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
   let { collaboration } = options;
   let latest: Promise<void> = Promise.resolve();
   let timer: ReturnType<typeof setInterval> | undefined;
-  /** The assistant draws often. */
-  let lastTyped = "";
+  /** The assistant draws often, and first without a command. */
+  let lastTyped = JSON.stringify({ command: "" });
 
   function data(): AssistantData {
     const snapshot = collaboration.snapshot();
@@ -205,7 +205,6 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
         ),
     }),
     ...(onRememberDirection && { onRememberDirection: () => remember(onRememberDirection) }),
-    typed: readTypedCommand(collaboration.context().sessionId),
     onType(typed) {
       const told = JSON.stringify(typed);
       if (told !== lastTyped) keepTypedCommand(collaboration.context().sessionId, typed);
@@ -232,6 +231,10 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
     refreshBindings(collaboration);
   }
 
+  /** A draft that is restored late brings its own. */
+  const resumeTyping = () => assistant.resumeTyping(readTypedCommand(collaboration.context().sessionId));
+
+  resumeTyping();
   refresh();
   register();
   const { signal } = listening;
@@ -249,6 +252,8 @@ export function mountPromptCorvantaAiBinding(options: BindingOptions): PromptCor
         collaboration.open();
         latest = activeRequests.get(collaboration)?.promise ?? latest;
         register();
+        resumeTyping();
+        lastTyped = "";
       }
       refresh();
     },
