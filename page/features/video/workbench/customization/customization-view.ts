@@ -25,6 +25,8 @@ export function customizationWorkbench(
       ? html`<h4>${t(schema.support)}</h4>
           <p class="reelmark-note">${t(`${schema.support}Detail`)}</p>`
       : schema.fields.map((field, index) => customizationFieldMarkup(workbench, field, draft.fields[index]));
+  // One that was only being filled in has no hash yet.
+  const isOfLastVideo = state.lastClip?.specHash && draft.styleKey === state.lastClip.styleKey;
   return html`${contextStrip(workbench)} ${formatNote(state, style)}
     <div class="reelmark-customization" data-editor-family=${schema.editorFamily ?? "read_only"}>
       <section class="reelmark-stage" aria-label=${t("shotPreview")}>
@@ -42,7 +44,7 @@ export function customizationWorkbench(
         <p class="reelmark-note">${t("sampleShown")}</p>
       </section>
       <section class="reelmark-editors" aria-label=${t("adjust")} @focusin=${highlightMarker}>
-        ${draft.styleKey === state.lastClip?.styleKey ? html`<p class="reelmark-note">${t("lastClip")}</p>` : nothing}
+        ${isOfLastVideo ? html`<p class="reelmark-note">${t("lastClip")}</p>` : nothing}
         ${editors}
         <p class="reelmark-note">${templateDurationLabel(schema.timing)}</p>
       </section>
