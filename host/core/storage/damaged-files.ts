@@ -75,6 +75,18 @@ export function keepCopy(path: string): void {
   }
 }
 
+/** The text of a JSON file that was written with `keepCopy`. A damaged one comes back from the copy; without one it stays. */
+export function readWithCopy(path: string, holds: HeldContent): string {
+  const parse: (text: string) => unknown = JSON.parse;
+  const isDamaged = existsSync(path) && !readWhole(path, parse);
+  if (isDamaged && readWhole(previousFile(path), parse)) recoverFile(path, { parse, holds });
+  return readFileSync(path, "utf8");
+}
+
+export function removeWithCopy(path: string): void {
+  for (const file of [previousFile(path), path]) rmSync(file, { force: true });
+}
+
 /** For a file that could not be parsed. Returns what it held before the last change, or null. */
 export function recoverFile<Value>(path: string, options: RecoveryOptions<Value>): Value | null {
   const { parse, holds, salvage, rebuild, otherwise } = options;

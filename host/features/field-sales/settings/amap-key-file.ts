@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, rmSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { z } from "zod";
 import { writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
+import { keepCopy, readWithCopy, removeWithCopy } from "../../../core/storage/damaged-files.ts";
 import type { SecretBox } from "../../../core/storage/secret-box.ts";
 import type { AmapKeys } from "./map-keys.ts";
 
@@ -11,6 +12,8 @@ export const noKeys: AmapKeys = { amapJsApiKey: "", amapSecurityCode: "" };
 
 export const hasKey = ({ amapJsApiKey, amapSecurityCode }: AmapKeys): boolean =>
   amapJsApiKey !== "" || amapSecurityCode !== "";
+
+const holds = { "zh-CN": "地图服务的 Key", "en-US": "The keys of the map service" };
 
 /** Keeps the user's own keys of the map service, sealed. */
 export class AmapKeyFile {
@@ -29,7 +32,7 @@ export class AmapKeyFile {
   /** Keys that this desktop can't open any more count as none: the user enters them again. */
   read(): AmapKeys {
     try {
-      const { keys } = Sealed.parse(JSON.parse(readFileSync(this.#path, "utf8")));
+      const { keys } = Sealed.parse(JSON.parse(readWithCopy(this.#path, holds)));
       return Keys.parse(JSON.parse(this.#secretBox.open(keys)));
     } catch {
       return noKeys;
@@ -38,12 +41,13 @@ export class AmapKeyFile {
 
   write(keys: AmapKeys): void {
     if (!hasKey(keys)) {
-      rmSync(this.#path, { force: true });
+      removeWithCopy(this.#path);
       return;
     }
     if (!this.#secretBox.available) throw new Error("系统的安全存储不可用，地图 Key 未保存。");
     writeFileAtomicSync(this.#path, JSON.stringify({ keys: this.#secretBox.seal(JSON.stringify(keys)) }), {
       mode: 0o600,
     });
+    keepCopy(this.#path);
   }
 }

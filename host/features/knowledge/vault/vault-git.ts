@@ -5,6 +5,7 @@ import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts"
 import { gitEnvironment, resolveGitExecutable } from "../../../core/programs/git.ts";
 import { ProgramThread } from "../../../core/programs/program-thread.ts";
 import type { ProgramOutcome } from "../../../core/programs/run-program.ts";
+import { fullDiskIn } from "../../../core/storage/storage-failure.ts";
 import { statIfPresent } from "./vault-files.ts";
 
 const WIKI_COMMIT_PREFIX = "[wiki]";
@@ -139,6 +140,6 @@ function git(vaultDir: string, args: readonly string[], input?: string): Promise
 }
 
 function outputOf({ exitCode, stdout, stderr }: ProgramOutcome): string {
-  if (exitCode !== 0) throw new Error(`The vault's git commit failed: ${stderr.trim() || "git did not finish"}`);
-  return stdout.trim();
+  if (exitCode === 0) return stdout.trim();
+  throw fullDiskIn(stderr) ?? new Error(`The vault's git commit failed: ${stderr.trim() || "git did not finish"}`);
 }

@@ -1,7 +1,7 @@
-import { readFile, rm } from "node:fs/promises";
 import { z } from "zod";
 import type { SecureStorage } from "../../../../shared/system/secure-storage.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { keepCopy, readWithCopy, removeWithCopy } from "../../../core/storage/damaged-files.ts";
 
 /** The id goes into addresses. */
 export const Account = z.object({ id: z.string().regex(/^[A-Za-z0-9_-]{1,64}$/), name: z.string().min(1) });
@@ -48,6 +48,8 @@ export interface CloudflareCredentialStore {
   clear(): Promise<void>;
 }
 
+const holds = { "zh-CN": "Cloudflare 登录信息", "en-US": "The sign-in to Cloudflare" };
+
 export function createCloudflareCredentialStore(
   filePath: string,
   { safeStorage }: { safeStorage: SecureStorage },
@@ -55,12 +57,17 @@ export function createCloudflareCredentialStore(
   function requireStorage(): void {
     if (!safeStorage.available) throw new CloudflareCredentialStoreError("noStorage");
   }
+  function readStored(): string | null {
+    try {
+      return readWithCopy(filePath, holds);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
+      throw new CloudflareCredentialStoreError("read");
+    }
+  }
   return {
     async read() {
-      const text = await readFile(filePath, "utf8").catch((error: NodeJS.ErrnoException) => {
-        if (error.code === "ENOENT") return null;
-        throw new CloudflareCredentialStoreError("read");
-      });
+      const text = readStored();
       if (text === null) return null;
       const { encryptedCredential } = await failingAs("corrupt", () => Envelope.parse(JSON.parse(text)));
       requireStorage();
@@ -71,12 +78,13 @@ export function createCloudflareCredentialStore(
     async write(value) {
       const credential = await failingAs("invalid", () => CloudflareOAuthCredential.parse(value));
       requireStorage();
-      await failingAs("save", () => {
+      await failingAs("save", async () => {
         const encryptedCredential = Buffer.from(safeStorage.encrypt(JSON.stringify(credential))).toString("base64");
-        return writeFileAtomic(filePath, `${JSON.stringify({ version: 1, encryptedCredential })}\n`, { mode: 0o600 });
+        await writeFileAtomic(filePath, `${JSON.stringify({ version: 1, encryptedCredential })}\n`, { mode: 0o600 });
+        keepCopy(filePath);
       });
     },
-    clear: () => failingAs("clear", () => rm(filePath, { force: true })),
+    clear: () => failingAs("clear", () => removeWithCopy(filePath)),
   };
 }
 

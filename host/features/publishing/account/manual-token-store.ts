@@ -1,7 +1,7 @@
-import { readFileSync, rmSync } from "node:fs";
 import { z } from "zod";
 import type { SecureStorage } from "../../../../shared/system/secure-storage.ts";
 import { writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
+import { keepCopy, readWithCopy, removeWithCopy } from "../../../core/storage/damaged-files.ts";
 
 const Envelope = z.object({ version: z.literal(1), encryptedToken: z.string() });
 
@@ -11,6 +11,8 @@ export interface CloudflareManualTokenStore {
   /** Null removes the token. */
   write(token: string | null): void;
 }
+
+const holds = { "zh-CN": "Cloudflare Workers AI 的令牌", "en-US": "The token for Cloudflare Workers AI" };
 
 export function createCloudflareManualTokenStore(
   path: string,
@@ -23,7 +25,7 @@ export function createCloudflareManualTokenStore(
   return {
     read() {
       try {
-        const { encryptedToken } = Envelope.parse(JSON.parse(readFileSync(path, "utf8")));
+        const { encryptedToken } = Envelope.parse(JSON.parse(readWithCopy(path, holds)));
         return storage().decrypt(Buffer.from(encryptedToken, "base64")) || null;
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
@@ -32,9 +34,10 @@ export function createCloudflareManualTokenStore(
     },
     write(token) {
       try {
-        if (token === null) return rmSync(path, { force: true });
+        if (token === null) return removeWithCopy(path);
         const encryptedToken = Buffer.from(storage().encrypt(token)).toString("base64");
         writeFileAtomicSync(path, JSON.stringify({ version: 1, encryptedToken }), { mode: 0o600 });
+        keepCopy(path);
       } catch {
         throw new Error("Cloudflare secure storage could not be updated.");
       }
