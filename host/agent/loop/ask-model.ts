@@ -4,6 +4,7 @@ import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import { letOthersRun } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { forgetAction } from "../../permissions/approvals/interrupted-actions.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { TASK_RETRY_DELAYS_MS } from "../../providers/transport/http/request-time.ts";
 import { isModelReply, type SessionRequestOptions } from "../model-call/model-call.ts";
@@ -50,7 +51,7 @@ export async function requestToolLoopContinuation(
   const isStored = checkpointRequest(host, turn, request);
   await letOthersRun();
   // The outcome of what the user approved is among the results that a resume sends.
-  if (isStored && host.actionsUnderWay.delete(turn.sessionId)) host.schedulePersist();
+  if (isStored) forgetAction(host, turn.sessionId);
   const compactions = () => host.contextSurfaces.get(turn.sessionId)?.revision;
   const compactedBefore = compactions();
   const canPause = () => isStored && !host.cancelledSessions.has(turn.sessionId);

@@ -11,7 +11,7 @@ const writing = {
   operations: [{ toolCallId: "", operation: "write_file", inputFingerprint: "", targets: [{ path: "/p/a.txt" }] }],
 };
 
-/** What each kind of approval carries, and what the thread says of it; null for those that wait again. */
+/** What each kind of approval carries, and what the thread says of it; null for those that wait again or go on. */
 const approved: Record<ApprovalKind | "file_write", [object, string | null]> = {
   command: [{ commandPermission: { command: "echo `date`\n&& ls" } }, "Run command `` echo `date` && ls ``"],
   file_write: [{ kind: "command", filePermission: writing }, "File operation `/p/a.txt`\n\nThe files may be unchanged"],
@@ -19,7 +19,7 @@ const approved: Record<ApprovalKind | "file_write", [object, string | null]> = {
   commit: [{ commitMessage: "Fix it" }, "Create commit `Fix it`\n\nThe commit may be there"],
   kb_write: [{ knowledgeBase: { articleId: "plan" } }, "Add to the knowledge base `plan`"],
   image_gen: [{ editableText: "A cat" }, "Generate pictures `A cat`\n\nThe pictures may have been made and paid for"],
-  skill_install: [{ skillInstall: { previews: [{ identity: { packageId: "deck" } }] } }, "Install skills `deck`"],
+  skill_install: [{}, null],
   wecom_read_grant: [{}, "View WeCom data\n\nNothing was changed"],
   wecom_operation: [{ title: "创建待办" }, "WeCom `Create to-dos`\n\nWeCom may have carried it out. Check in WeCom"],
   feishu_doc_create: [{ feishuDocumentCreate: { title: "Plan" } }, "Create a Feishu document `Plan`"],
@@ -86,6 +86,20 @@ test("a command that full access ran without a question is named after a kill, t
   const { messages, taskTimeline } = thread.session();
   expect(messages.at(-1)?.content).toMatch(/`touch begun; sleep 60`.*Resume the task/s);
   expect(taskTimeline?.at(-1)).toMatchObject({ status: "cancelled", systemNotice: { code: "interrupted" } });
+});
+
+test("a stage of a deck that was confirmed just before a kill is asked again, with the user's text", async () => {
+  const thread = await startThread();
+  await thread.ask("/ppt-corvanta 做一个关于茶的演示", { text: "1. 茶" });
+  thread.gateway.scriptReplies({ text: "Never sent.", heldUntil: new Promise(() => {}) });
+  thread.respond({ editedText: "1. 茶\n2. 产地" }).catch(() => {});
+  await expect.poll(() => thread.requests().length).toBe(2);
+  await thread.host.saved();
+  await thread.restart();
+  await expect.poll(() => thread.approval()).toMatchObject({ kind: "ppt_stage", editableText: "1. 茶\n2. 产地" });
+  thread.gateway.scriptReplies({ text: "青绿" });
+  await thread.approve();
+  expect(thread.approval()).toMatchObject({ title: "确认视觉风格", editableText: "青绿" });
 });
 
 test("an interrupted write to the knowledge base tells how many of its articles are there", async () => {

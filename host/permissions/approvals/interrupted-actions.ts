@@ -2,12 +2,14 @@
 import { hash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { z } from "zod";
-import { ApprovalKind, type ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { textReader } from "../../../shared/text/texts.ts";
 import { wecomLabelInEnglish } from "../../../shared/wecom/operation-labels.ts";
 import { shorten } from "../../core/cut-text.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { askStageAgain } from "../reviews/ppt-workflow.ts";
 import { type Advice, advice, texts } from "./interruption-texts.ts";
 import { changeThread } from "./thread-updates.ts";
 
@@ -28,6 +30,8 @@ export const ActionUnderWay = z.object({
   submissionId: z.string().nullable(),
   /** Of a write to the knowledge base. */
   articles: z.array(ArticleUnderWay),
+  /** A stage of a slide deck, which changes nothing by itself and can be asked again. */
+  stage: ApprovalRequest.optional(),
 });
 export type ActionUnderWay = z.infer<typeof ActionUnderWay>;
 
@@ -37,7 +41,6 @@ const objectOf: { [Kind in ApprovalKind]?: (approval: ApprovalRequest) => string
   commit: ({ commitMessage }) => commitMessage,
   kb_write: ({ knowledgeBase: write }) => (write?.batch ? "" : write?.articleId),
   image_gen: ({ editableText }) => editableText,
-  skill_install: ({ skillInstall }) => skillInstall?.previews.map(({ identity }) => identity.packageId).join(", "),
   wecom_operation: ({ title }) => title,
   feishu_doc_create: ({ feishuDocumentCreate }) => feishuDocumentCreate?.title,
   website_cloner_evidence: ({ websiteClonerEvidence }) => websiteClonerEvidence?.targetUrl,
@@ -56,6 +59,7 @@ export function actionUnderWay(approval: ApprovalRequest): ActionUnderWay {
     kind: files ? "file_access" : approval.kind,
     action: files?.join(", ") ?? objectOf[approval.kind]?.(approval) ?? "",
     submissionId,
+    ...(approval.kind === "ppt_stage" && { stage: approval }),
     articles: articles.map(({ articleId, baseDigest, sourceIds, preview }) => ({
       articleId,
       baseDigest,
@@ -80,8 +84,12 @@ export async function whileUnderWay<Result>(
     return await run();
   } finally {
     // An end of the application leaves it for the next start to tell.
-    if (!host.disposed) host.actionsUnderWay.delete(sessionId);
+    if (!host.disposed) forgetAction(host, sessionId);
   }
+}
+
+export function forgetAction(host: CorvantaBackendHost, sessionId: string): void {
+  if (host.actionsUnderWay.delete(sessionId)) host.schedulePersist();
 }
 
 /** What the user confirmed can't be rendered twice, so its turn has nothing to resume. */
@@ -133,8 +141,13 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
     const known = kind === "image_gen" && hasPicturesOfTurn(host, sessionId) ? undefined : advice[kind];
     const item = submissionId ? host.getSessionInbox(sessionId).get(submissionId) : undefined;
     const isResumable = item?.status === "paused";
-    // A turn that has ended knew the outcome.
-    if (!known || (item && !isResumable)) continue;
+    const isWaiting = pendingApprovalOf(host, sessionId) !== null;
+    // The checkpoint of a deck that is being made continues it.
+    if (underWay.stage && isResumable && !isWaiting && !host.toolLoopCheckpoints.has(sessionId)) {
+      askStageAgain(host, underWay.stage).catch((error) => console.warn("A deck's stage can't be asked again:", error));
+    }
+    // A turn that has ended, or has come to its next question, knew the outcome.
+    if (!known || (item && !isResumable) || isWaiting) continue;
     const written = articles.filter((article) => hasChanged(host, article));
     tell(host, sessionId, known, {
       action: underWay.action,

@@ -4,7 +4,10 @@ import type { Language } from "../../../shared/preferences/desktop-preferences.t
 
 type Words = Readonly<Record<Language, string>>;
 /** What the action is called, what may be there, and the way on where no turn can be resumed. */
-export type Advice = Readonly<Record<"name" | "there" | "wayOn", Words>>;
+export type Advice = Readonly<Record<"name" | "there" | "wayOn", Words>> & {
+  /** What a resume does, where the agent doesn't go on from what is there. */
+  readonly resume?: Words;
+};
 
 export const texts = {
   title: { "zh-CN": "操作中断，结果未知", "en-US": "Interrupted: the outcome isn't known" },
@@ -18,13 +21,19 @@ export const texts = {
   },
 } satisfies Record<string, Words>;
 
+const startsOver: Words = {
+  "zh-CN": "点击“继续执行”，这一步会重新开始。",
+  "en-US": "Resume the task: this step then starts over.",
+};
+
 const project: Advice = {
   name: { "zh-CN": "生成项目", "en-US": "Generate a project" },
   there: { "zh-CN": "项目文件可能只生成了一部分。", "en-US": "The project's files may be there only in part." },
   wayOn: { "zh-CN": "请重新提交这个任务。", "en-US": "Ask for the project once more." },
+  resume: startsOver,
 };
 
-/** The kinds that are missing wait again or tell it themselves. */
+/** The kinds that are missing wait again, or the start ends their work by itself. */
 export const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
   video_render: {
     name: { "zh-CN": "渲染视频", "en-US": "Render video" },
@@ -80,14 +89,6 @@ export const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
       "en-US": "Look at your balance before you ask for them again.",
     },
   },
-  skill_install: {
-    name: { "zh-CN": "安装技能", "en-US": "Install skills" },
-    there: { "zh-CN": "技能可能没有装好。", "en-US": "The skill may not be installed." },
-    wayOn: {
-      "zh-CN": "请在技能列表里查看，缺少时重新安装。",
-      "en-US": "Look at the list of skills, and install it again if it is missing.",
-    },
-  },
   wecom_read_grant: {
     name: { "zh-CN": "查看企业微信数据", "en-US": "View WeCom data" },
     there: { "zh-CN": "没有改动任何内容。", "en-US": "Nothing was changed." },
@@ -110,6 +111,7 @@ export const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
       "en-US": "The site wasn't captured whole, and no project was written.",
     },
     wayOn: { "zh-CN": "请重新提交这个任务。", "en-US": "Ask for the site once more." },
+    resume: startsOver,
   },
   node_project: project,
   game_live_demo: project,

@@ -16,6 +16,7 @@ import { currentResponse } from "../../sessions/state/live-session.ts";
 import { resolveContentReview } from "../reviews/resolve-review.ts";
 import { resolveApprovalInOwnerContext } from "./carry-out-decision.ts";
 import { runsDetached } from "./continuations/detached-continuations.ts";
+import { forgetAction } from "./interrupted-actions.ts";
 import { requireOpenApproval, staleApprovalMessage } from "./open-approval.ts";
 import { settleFailedResolution, settleResolution } from "./settle-resolution.ts";
 
@@ -85,7 +86,7 @@ async function runResolution(
     ).finally(() => {
       host.approvalContinuationsBySession.delete(sessionId);
       // An end of the application leaves it for the next start to tell.
-      if (signal.reason !== "host_disposed") host.actionsUnderWay.delete(sessionId);
+      if (signal.reason !== "host_disposed") forgetAction(host, sessionId);
     });
     return await settleResolution(host, approval, request.decision, response);
   } catch (error) {

@@ -6,6 +6,7 @@ import { isLiveChain } from "../../../shared/session/progress/task-chain.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { executionContext } from "../../core/call-contexts.ts";
+import { nowIso, timedId } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
@@ -161,6 +162,10 @@ export function stagePptCorvantaDeliveryChoice(
 ): Promise<SessionResponse> {
   return ask(host, "delivery", buildPptCorvantaDeliveryChoiceApprovalRequest({ ...approved, sessionId: session.id }));
 }
+
+/** For an answer whose work was cut off before it had any effect. The document is as the user confirmed it. */
+export const askStageAgain = (host: CorvantaBackendHost, answered: ApprovalRequest): Promise<SessionResponse> =>
+  ask(host, answered.pptCorvanta!.stage as PptStage, { ...answered, id: timedId("approval"), createdAt: nowIso() });
 
 const waitingTexts: Record<PptStage, { step: string; detail: string; summary: string }> = {
   outline: {
