@@ -5,6 +5,15 @@ export function textStart(text: string, length: number): string {
   return text.slice(0, splitsCharacter(text, length) ? length - 1 : length);
 }
 
+/** The whole text in pieces of at most so many units. */
+export function* textSlices(text: string, length: number): Generator<string> {
+  for (let start = 0; start < text.length; ) {
+    const slice = textStart(text.slice(start, start + length + 1), length);
+    yield slice;
+    start += slice.length;
+  }
+}
+
 /** The last units of a text. */
 export function textEnd(text: string, length: number): string {
   const start = text.length - length;

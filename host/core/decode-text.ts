@@ -1,3 +1,5 @@
+import { isUtf8 } from "node:buffer";
+
 export interface DecodedText {
   text: string;
   encoding: string;
@@ -54,7 +56,7 @@ export function decodeText(bytes: Uint8Array, { isCut = false } = {}): DecodedTe
     return { text: decode("utf-16le"), encoding: "utf-16le", isCertain: true };
   if (bytes[0] === 0xfe && bytes[1] === 0xff)
     return { text: decode("utf-16be"), encoding: "utf-16be", isCertain: true };
-  if (bytes.subarray(0, 8_192).includes(0)) return null;
+  if (startsLikeBinary(bytes)) return null;
   try {
     return { text: decode("utf-8", true), encoding: "utf-8", isCertain: true };
   } catch {
@@ -63,6 +65,11 @@ export function decodeText(bytes: Uint8Array, { isCut = false } = {}): DecodedTe
     return { text, encoding: name, isCertain: fit >= CERTAIN_FIT && !text.includes("\ufffd") };
   }
 }
+
+/** True where `decodeText` would find UTF-8, without a copy of a long file. */
+export const isUtf8Text = (bytes: Uint8Array): boolean => isUtf8(bytes) && !startsLikeBinary(bytes);
+
+const startsLikeBinary = (bytes: Uint8Array) => bytes.subarray(0, 8_192).includes(0);
 
 function likeliestEncoding(sample: string): { name: string; fit: number } {
   const fits = encodings.map(({ name, character, common }) => {

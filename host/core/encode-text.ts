@@ -1,4 +1,4 @@
-import { decodeText } from "./decode-text.ts";
+import { decodeText, isUtf8Text } from "./decode-text.ts";
 
 const UTF8_MARK = Buffer.from("\ufeff");
 
@@ -10,7 +10,7 @@ const declaresUtf8 = /\b(?:charset|coding|encoding)\s*[:=]\s*["']?utf-?8\b/i;
  * UTF-8 where nothing is replaced or the old encoding can't be told. Throws for a character that the encoding lacks.
  */
 export function encodeLike(text: string, replaced: Uint8Array | null): Buffer {
-  const old = replaced && decodeText(replaced);
+  const old = replaced && (isUtf8Text(replaced) ? { encoding: "utf-8", isCertain: true } : decodeText(replaced));
   if (!replaced || !old?.isCertain) return Buffer.from(text);
   if (old.encoding === "utf-8") {
     const isMarked = UTF8_MARK.equals(replaced.subarray(0, UTF8_MARK.length)) && !text.startsWith("\ufeff");

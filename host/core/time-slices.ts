@@ -13,6 +13,13 @@ export async function letOthersRun(): Promise<void> {
   sliceEnd = performance.now() + SLICE_MS;
 }
 
+/** Goes through all steps of what could be done in slices. */
+export function atOnce<Result>(steps: Generator<void, Result>): Result {
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value;
+}
+
 export async function mapInSlices<Item, Result>(
   items: Iterable<Item>,
   convert: (item: Item, index: number) => Result | Promise<Result>,

@@ -7,6 +7,7 @@ import type { RequestDoor } from "../core/request-door.ts";
 import { ifSavable } from "../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { acceptanceForPage, queueForPage } from "./queue/shorter-queues.ts";
+import { sessionForPage } from "./state/session-for-page.ts";
 
 /** The workbench as the page starts from it: the host's data for the session that it views, and the account. */
 export async function buildBootstrapData(
@@ -25,7 +26,7 @@ export async function buildBootstrapData(
 export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   const read = (sessionId: string) => {
     const session = host.sessions.get(sessionId);
-    return session && host.attachRuntime(session);
+    return session && sessionForPage(host.attachRuntime(session));
   };
   const oneByOne = createSerialQueue();
   // What the page sends is parsed: the host's own callers may give a prompt more than a page may.

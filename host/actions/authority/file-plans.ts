@@ -1,7 +1,6 @@
 // Whether file operations may run under the approval, ticket or rules of this moment.
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isSamePlain } from "../../../shared/same-plain.ts";
-import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { buildToolCallHandlingPlan } from "../../agent/plans/handling-plan.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
@@ -37,6 +36,8 @@ export async function authorizeFilePlans(
   options: FilePlanOptions,
 ): Promise<{ response: SessionResponse } | FilePlanAuthority> {
   const { sessionId, suggestion, capturedIntent } = run;
+  // The only wait, so that all the checks hold for the same moment.
+  const approved = await plansOfApprovedCalls(host, run);
   const session = host.sessions.get(sessionId);
   const stopped = () => host.composeUnavailableResponse(sessionId, "The file action is paused or cancelled.");
   if (!session || isStopped(host, sessionId)) return { response: stopped() };
@@ -55,7 +56,7 @@ export async function authorizeFilePlans(
   if (grantRevision !== host.permissionAccess.revision || (decision === "ask" && !hasAuthority)) {
     return { response: host.requestCommandPermissionApproval(session, run.unboundSuggestion, run.turnMessageId) };
   }
-  if (ticket && differsFromApprovedCalls(ticket, session, run, plans)) {
+  if (ticket && isBoundToCalls(ticket) && !(approved?.ticket === ticket && isSamePlain(approved.plans, plans))) {
     return fail("The file operation differs from the original approved tool calls. No file was changed.");
   }
 
@@ -73,17 +74,17 @@ function targetsOfPlan(plan: FilesystemActionPlan): FileTarget[] {
 }
 
 /** An approval of a model's calls allows what those calls say, and nothing that took their place since. */
-function differsFromApprovedCalls(
-  ticket: ApprovalRequest,
-  { workspacePath }: Session,
-  { unboundSuggestion }: CommandRun,
-  plans: readonly FilesystemActionPlan[],
-): boolean {
-  if (ticket.kind !== "command" || !ticket.filePermission || !ticket.providerContinuation) return false;
-  const approved = buildToolCallHandlingPlan(approvedToolCalls(ticket), workspacePath);
-  if (!approved) return true;
+const isBoundToCalls = ({ kind, filePermission, providerContinuation }: ApprovalRequest) =>
+  kind === "command" && !!filePermission && !!providerContinuation;
+
+async function plansOfApprovedCalls(host: CorvantaBackendHost, { sessionId, unboundSuggestion }: CommandRun) {
+  const ticket = fileTicketOf(host, sessionId);
+  if (!ticket || !isBoundToCalls(ticket)) return null;
+  const workspacePath = host.sessions.get(sessionId)?.workspacePath;
+  const approved = await buildToolCallHandlingPlan(approvedToolCalls(ticket), workspacePath);
+  if (!approved) return null;
   const suggestion = approved.type === "run_command" ? approved.suggestion : unboundSuggestion;
-  return !isSamePlain(plannedFileActions(approved, suggestion), plans);
+  return { ticket, plans: plannedFileActions(approved, suggestion) };
 }
 
 /** The files of a generated project, which one approval of the project covers together. */

@@ -5,6 +5,7 @@ import { scanWorkspaceArtifactDelta } from "../../agent/artifact-runs/artifact-d
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { inferArtifactsFromRecord } from "../../context/receipts/artifacts.ts";
 import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
+import { letOthersRun } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { bytesForWrite } from "../files/write-file.ts";
 import { inferToolActionKind } from "../results/action-adapters.ts";
@@ -40,7 +41,7 @@ export async function finishRecord(
   const artifacts = toolActionArtifactsFromCommandRecord(normalized, suggestion);
   const record = attachTaskResultSummary(normalized, inferToolActionKind(suggestion), artifacts);
 
-  if (record.status === "completed") recordGeneratedFiles(host, run, outcome.plans ?? []);
+  if (record.status === "completed") await recordGeneratedFiles(host, run, outcome.plans ?? []);
   await outcome.settle?.(record);
   rememberRun(host, sessionId, record);
   return record;
@@ -81,15 +82,16 @@ function withoutRepeats(artifacts: ExecutionArtifact[]): ExecutionArtifact[] {
 }
 
 /** A grant lets the task write again over what it has written itself. */
-function recordGeneratedFiles(
+async function recordGeneratedFiles(
   host: CorvantaBackendHost,
   { sessionId, turnMessageId }: PreparedRun,
   plans: readonly FilesystemActionPlan[],
-): void {
+): Promise<void> {
   const writes = plans.filter((plan) => plan.kind === "write_file");
   if (writes.length === 0 || !host.sessions.get(sessionId)?.workspacePath) return;
   const owner = host.permissionOwner(sessionId, turnMessageId);
   for (const plan of writes) {
+    await letOthersRun();
     try {
       const held = readFileSync(plan.destinationPath);
       host.permissionAccess.recordGenerated(owner, plan.destinationPath, bytesForWrite(plan, held));

@@ -2,6 +2,7 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { durableSideEffectIdentity, sideEffectContextId } from "../../agent/side-effects/identity.ts";
 import { executeFilesystemSideEffectPlan } from "../../agent/side-effects/run-filesystem-plans.ts";
+import { digestInSlices } from "../../core/canonical-digest.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { fileTicketOf } from "../authority/file-access-check.ts";
 import type { FilePlanAuthority } from "../authority/file-plans.ts";
@@ -24,6 +25,7 @@ export async function runFilePlansOnce(
 ): Promise<FileRun> {
   const { sessionId, suggestion, turnMessageId, capturedIntent } = run;
   const scope = { turnMessageId, approvalId, pendingIntentId: capturedIntent?.id, suggestionId: suggestion.id };
+  await digestInSlices(plans);
   const identity = durableSideEffectIdentity(sessionId, sideEffectContextId(scope), plans);
   const earlier = await host.claimSideEffect(identity, suggestion, plans, fileTicketOf(host, sessionId)?.createdAt);
   // Callers find a run's record by its command id, and the repeated request has one of its own.

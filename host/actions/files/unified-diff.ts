@@ -1,7 +1,8 @@
 // What a write changed, for the user to read. Time and size are bounded whatever the texts are.
 import { diffArrays } from "diff";
 import { textStart } from "../../core/cut-text.ts";
-import { linesOf } from "./changed-lines.ts";
+import { linesOf, withoutMark } from "./changed-lines.ts";
+import { changedStretch } from "./changed-stretch.ts";
 
 const CONTEXT_LINES = 3;
 const MAX_DIFF_LENGTH = 4_000;
@@ -11,8 +12,9 @@ const SHOWN_LINES = MAX_EDITS / 2;
 
 /** Returns hunks without a file header, ending in a line "…" where they were cut; empty if no line differs. */
 export function unifiedDiff(before: string, after: string): string {
+  const changed = changedStretch(withoutMark(before), withoutMark(after), CONTEXT_LINES);
   let diff = "";
-  for (const whole of hunkLines(markLines(linesOf(before), linesOf(after)))) {
+  for (const whole of hunkLines(markLines(linesOf(changed.before), linesOf(changed.after)), changed.linesBefore)) {
     const line = whole.replace(/\r$/, "");
     if (diff.length > MAX_DIFF_LENGTH) return `${diff}…`;
     diff += line.length > MAX_LINE_LENGTH ? `${textStart(line, MAX_LINE_LENGTH)}…\n` : `${line}\n`;
@@ -69,7 +71,7 @@ function sharedLines(lines: string[], others: string[]): number[] {
   return lines.flatMap((line, index) => (known.has(line) ? index : []));
 }
 
-function* hunkLines(lines: string[]): Generator<string> {
+function* hunkLines(lines: string[], linesBefore: number): Generator<string> {
   const spans: { start: number; end: number }[] = [];
   for (const [index, line] of lines.entries()) {
     if (line.startsWith(" ")) continue;
@@ -84,7 +86,8 @@ function* hunkLines(lines: string[]): Generator<string> {
     const hunk = lines.slice(start, end);
     const added = hunk.filter((line) => line.startsWith("+")).length;
     const removed = hunk.filter((line) => line.startsWith("-")).length;
-    yield `@@ -${range(start - addedBefore, hunk.length - added)} +${range(start - removedBefore, hunk.length - removed)} @@`;
+    const place = linesBefore + start;
+    yield `@@ -${range(place - addedBefore, hunk.length - added)} +${range(place - removedBefore, hunk.length - removed)} @@`;
     yield* hunk;
     addedBefore += added;
     removedBefore += removed;

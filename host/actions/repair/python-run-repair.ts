@@ -39,9 +39,9 @@ export async function stageGeneratedPyRunRepairIfNeeded(
   host.generatedPyRunRepairAttempts.add(attempt);
 
   const { toolCalls, content } = await askForRepair(host, session, record);
+  const plan = await buildToolCallHandlingPlan(toolCalls, host.activeProject.path || null);
   const live = host.sessions.get(session.id);
   if (!live) return null;
-  const plan = buildToolCallHandlingPlan(toolCalls, host.activeProject.path || null);
   if (plan?.type === "write_file") return stageRewrite(host, live, plan, turnMessageId);
   if (plan?.type === "run_command") {
     const { suggestion } = plan;

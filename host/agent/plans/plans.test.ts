@@ -32,26 +32,26 @@ const plan = (...calls: ToolCallUse[]) => buildToolCallHandlingPlan(calls, folde
 const existing = (content: string | Buffer) => writeFileSync(join(folder, "a.txt"), content);
 
 describe("edits", () => {
-  test("two edits of one file both arrive, bound to the file that they were made from", () => {
+  test("two edits of one file both arrive, bound to the file that they were made from", async () => {
     existing("one two");
     const calls = [edit("one", "1"), edit("1 two", "1 2", { path: join(folder, "a.txt") })];
-    expect(plan(...calls)).toMatchObject({
+    expect(await plan(...calls)).toMatchObject({
       type: "write_files",
       toolCalls: calls,
       files: [{ filename: "a.txt", content: "1 2", editedFrom: hash("sha256", "one two") }],
     });
   });
 
-  test("an edit applies to the file that the same reply writes, and one that no longer applies fails", () => {
+  test("an edit applies to the file that the same reply writes, and one that no longer applies fails", async () => {
     const calls = [write("a.txt", "draft"), edit("draft", "final"), edit("draft", "other")];
-    const { files, failures } = planFileChanges(calls, folder);
+    const { files, failures } = await planFileChanges(calls, folder);
     expect(files).toEqual([{ destinationDirectory: folder, filename: "a.txt", content: "final", contentKind: "text" }]);
     expect(failures).toMatchObject([{ toolCall: calls[2], matchCount: 0 }]);
   });
 
-  test("the rest of the file and the replacement stay literally as they are, up to the approved write", () => {
+  test("the rest of the file and the replacement stay literally as they are, up to the approved write", async () => {
     existing("\uFEFF```\r\nprice price\r\n```");
-    const edited = plan(edit("price", "$& $1", { replace_all: true })) as WriteFilePlan;
+    const edited = (await plan(edit("price", "$& $1", { replace_all: true }))) as WriteFilePlan;
     const { suggestion } = buildGeneratedContentWriteApproval("session", "turn", edited);
     expect(filesystemActionPlanFromSuggestion(suggestion)).toMatchObject({
       content: "\uFEFF```\r\n$& $1 $& $1\r\n```",
@@ -68,19 +68,19 @@ describe("edits", () => {
     ["a\r\nb\r\nc\nd", "c\nd", "1\n2", "a\r\nb\r\n1\n2"],
     ["a\r\nb", "\r\n", "\n", "a\nb"],
     ["a\nb", "a", "1\n2", "1\n2\nb"],
-  ])("in %j, %j is found and replaced in the file's line ending", (before, oldText, newText, content) => {
+  ])("in %j, %j is found and replaced in the file's line ending", async (before, oldText, newText, content) => {
     existing(before);
-    expect(plan(edit(oldText, newText))).toMatchObject({ content });
+    expect(await plan(edit(oldText, newText))).toMatchObject({ content });
   });
 
-  test("a file in another encoding is edited as what read_file shows", () => {
+  test("a file in another encoding is edited as what read_file shows", async () => {
     existing(Buffer.from("b1e0bac52cc3fbb3c60a312c41b9c9", "hex"));
-    expect(plan(edit("名称", "简称"))).toMatchObject({ content: "编号,简称\n1,A股" });
+    expect(await plan(edit("名称", "简称"))).toMatchObject({ content: "编号,简称\n1,A股" });
   });
 
-  test("a file that is replaced whole keeps its line ending", () => {
+  test("a file that is replaced whole keeps its line ending", async () => {
     existing("a\r\nb\r\n");
-    const replaced = plan(write("a.txt", "1\n2")) as WriteFilePlan;
+    const replaced = (await plan(write("a.txt", "1\n2"))) as WriteFilePlan;
     expect(generatedFileText(replaced)).toBe("1\r\n2\r\n");
   });
 
@@ -92,15 +92,15 @@ describe("edits", () => {
     ["text", edit("text", "b", { path: "." }), "file not found or unreadable", null],
     [Buffer.from([0x61, 0x00, 0xe3]), edit("a", "b"), "file not found or unreadable", null],
     ["text", edit("text", "b", { new_string: 1 }), "missing required edit_file arguments", null],
-  ])("failure %#: %s", (content, toolCall, reason, matchCount) => {
+  ])("failure %#: %s", async (content, toolCall, reason, matchCount) => {
     existing(content);
-    expect(plan(toolCall)).toMatchObject({ type: "edit_file_failed", reason, matchCount });
+    expect(await plan(toolCall)).toMatchObject({ type: "edit_file_failed", reason, matchCount });
   });
 });
 
-test("a file that would hold the host is not edited, and the model is told another way", () => {
+test("a file that would hold the host is not edited, and the model is told another way", async () => {
   existing("x".repeat(5 * 1024 * 1024));
-  const failure = plan(edit("x", "y")) as EditFileFailurePlan;
+  const failure = (await plan(edit("x", "y"))) as EditFileFailurePlan;
   expect(failure).toMatchObject({ type: "edit_file_failed", reason: "the file is too large" });
   expect(buildEditFileFailureToolResult(failure, true).content).toContain("run_command");
 });
@@ -109,8 +109,8 @@ describe("the one plan of a reply", () => {
   const build = call("run_command", { command: " npm run build " });
   const list = call("run_command", { command: "ls" });
 
-  test("a write wins over a command before it", () => {
-    expect(plan(build, write("site/index.html", "```html\n<p>\n```"))).toMatchObject({
+  test("a write wins over a command before it", async () => {
+    expect(await plan(build, write("site/index.html", "```html\n<p>\n```"))).toMatchObject({
       type: "write_file",
       destinationDirectory: join(folder, "site"),
       content: "<p>",
@@ -118,19 +118,19 @@ describe("the one plan of a reply", () => {
     });
   });
 
-  test("calls that form no plan are passed over", () => {
+  test("calls that form no plan are passed over", async () => {
     const calls = [call("kb_propose_write", { article_id: "a" }), call("write_file", { path: "a" }), list, build];
-    expect(plan(...calls)).toMatchObject({ toolCall: build, suggestion: { command: "npm run build" } });
+    expect(await plan(...calls)).toMatchObject({ toolCall: build, suggestion: { command: "npm run build" } });
   });
 
-  test("a command that only reads is planned only when it needs approval", () => {
-    expect(plan(list)).toBeNull();
-    expect(buildToolCallHandlingPlan([list], folder, () => true)?.type).toBe("run_command");
+  test("a command that only reads is planned only when it needs approval", async () => {
+    expect(await plan(list)).toBeNull();
+    expect((await buildToolCallHandlingPlan([list], folder, () => true))?.type).toBe("run_command");
   });
 
-  test("a transfer becomes the host's own action", () => {
+  test("a transfer becomes the host's own action", async () => {
     const action_plan = { kind: "move_directory", sourcePath: "/a", destinationPath: "/b" };
-    const planned = plan(call("run_command", { operation: "move_directory", command: "ignored", action_plan }));
+    const planned = await plan(call("run_command", { operation: "move_directory", command: "ignored", action_plan }));
     expect(planned?.type === "run_command" && filesystemActionPlanFromSuggestion(planned.suggestion)).toEqual(
       action_plan,
     );
@@ -151,7 +151,7 @@ test("a batch approval binds every file, and refuses a relative path", () => {
   expect(() => buildGeneratedContentBatchWriteApproval("session", "turn", relative, false)).toThrow("Unsafe file path");
 });
 
-test("a failed run is never summed up as done", () => {
+test("a failed run is never summed up as done", async () => {
   const record = {
     label: "Run command",
     status: "failed",
@@ -159,10 +159,10 @@ test("a failed run is never summed up as done", () => {
     stderr: " disk full ",
     exitCode: 1,
   } as ExecutionRecord;
-  const written = { ...(plan(write("a.txt", "")) as WriteFilePlan), completionSummary: "Done." };
+  const written = { ...((await plan(write("a.txt", ""))) as WriteFilePlan), completionSummary: "Done." };
   expect(buildSideEffectCompletionSummary(written, record)).toBe(`❌ 失败：a.txt 未能写入 ${folder}。 disk full`);
   expect(buildSideEffectCompletionSummary(written, { ...record, status: "completed" })).toBe("Done.");
-  expect(buildSideEffectCompletionSummary(plan(call("run_command", { command: "make" }))!, record)).toMatch(
+  expect(buildSideEffectCompletionSummary((await plan(call("run_command", { command: "make" })))!, record)).toMatch(
     /^❌.*exit 1/,
   );
 });
@@ -175,8 +175,8 @@ test("a memory goes to its canonical article without front matter and headings",
   expect(normalizeKnowledgeBaseWritePlan(asked, () => intent)).toMatchObject({ ...intent, content: "Use tabs." });
 });
 
-test("each turn has its own folder for a deck", () => {
-  const moved = rewritePptCorvantaHtmlDeliveryPlan(plan(write("deck.html", "")), folder, "session", "turn");
+test("each turn has its own folder for a deck", async () => {
+  const moved = rewritePptCorvantaHtmlDeliveryPlan(await plan(write("deck.html", "")), folder, "session", "turn");
   expect(moved).toMatchObject({ destinationDirectory: pptCorvantaDeliveryRoot(folder, "session", "turn") });
   expect(moved).not.toMatchObject({ destinationDirectory: pptCorvantaDeliveryRoot(folder, "session", "next") });
 });

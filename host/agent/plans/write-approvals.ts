@@ -1,14 +1,14 @@
 // Generated content as a write that waits for the user.
-import { hash } from "node:crypto";
 import { join } from "node:path";
 import { type CommandSuggestion, HOST_NATIVE_EXECUTABLE } from "../../../shared/agent/command-suggestion.ts";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest, FilePermission } from "../../../shared/approvals/approval-request.ts";
-import { canonicalJson } from "../../../shared/canonical-json.ts";
 import { generatedFileText, sanitizeGeneratedFileContent } from "../../actions/generated-content.ts";
 import { buildFilesystemActionSuggestion } from "../../actions/local/filesystem-suggestion.ts";
+import { canonicalDigest } from "../../core/canonical-digest.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
 import { hostPlatform } from "../../core/platform.ts";
+import { longestCarried } from "../../core/records/longest-carried.ts";
 import { assertSafeFilePathSpelling, canonicalSecurityPath } from "../../permissions/security/canonical-path.ts";
 
 export interface WriteApproval {
@@ -20,9 +20,6 @@ const batchArgs = ["filesystem-action-batch"];
 
 type Turn = Required<Pick<ApprovalRequest, "sessionId" | "turnMessageId">>;
 type TextFile = Pick<GeneratedFile, "destinationDirectory" | "filename" | "content" | "editedFrom">;
-
-/** A longer text isn't repeated in the records that speak of its write: they are kept, compared and sent many times. */
-export const longestCarried = 200_000;
 
 const pathOf = ({ destinationDirectory, filename }: TextFile) => join(destinationDirectory, filename);
 
@@ -124,7 +121,7 @@ function filePermissionFor(files: readonly GeneratedFile[]): FilePermission {
   const operations = files.map((file, index) => ({
     toolCallId: `generated-file-${index}`,
     operation: "write_file",
-    inputFingerprint: hash("sha256", canonicalJson(file)),
+    inputFingerprint: canonicalDigest(file),
     targets: [{ path: pathOf(file), canonicalPath: canonicalSecurityPath(pathOf(file)) }],
   }));
   // The revision is stamped when the approval is staged.

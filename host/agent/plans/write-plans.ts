@@ -1,3 +1,4 @@
+import { isUtf8 } from "node:buffer";
 import { hash } from "node:crypto";
 import { closeSync, openSync, readFileSync, readSync } from "node:fs";
 import { basename, dirname, extname, join } from "node:path";
@@ -9,6 +10,7 @@ import { sanitizeGeneratedFileContent } from "../../actions/generated-content.ts
 import { decodeText } from "../../core/decode-text.ts";
 import { encodeLike } from "../../core/encode-text.ts";
 import { canonicalPath, statsOf } from "../../core/path-identity.ts";
+import { letOthersRun } from "../../core/time-slices.ts";
 import { resolveToolPath } from "../policy/policy-context.ts";
 import { fitsOneRead } from "../tools/file-pages.ts";
 import type { EditFileFailurePlan, WriteFilePlan } from "./plan-records.ts";
@@ -33,12 +35,17 @@ export interface FileChanges {
 }
 
 /** Plans the writes and edits of one reply, each on top of what the earlier ones made of the same file. */
-export function planFileChanges(toolCalls: readonly ToolCallUse[], workspacePath: Workspace): FileChanges {
+export async function planFileChanges(
+  toolCalls: readonly ToolCallUse[],
+  workspacePath: Workspace,
+): Promise<FileChanges> {
   const planned = new Map<string, GeneratedFile>();
   const currentText = (path: string) => planned.get(canonicalPath(path)) ?? readEditTarget(path);
   const applied: ToolCallUse[] = [];
   const failures: EditFileFailurePlan[] = [];
   for (const call of toolCalls) {
+    // Each edit reads and copies its whole file.
+    await letOthersRun();
     const isEdit = call.name === "edit_file";
     const plan = isEdit
       ? buildEditFileToolPlan(call, workspacePath, currentText)
@@ -139,9 +146,12 @@ function readEditTarget(path: string): FileText | null {
   try {
     if (!statsOf(path)?.isFile() || isTooLarge(path)) return null;
     const bytes = readFileSync(path);
+    const editedFrom = hash("sha256", bytes);
+    // Nothing is lost on the way back from it, and no other encoding is as quick.
+    if (isUtf8(bytes)) return { content: bytes.toString(), editedFrom };
     const encoding = decodeText(bytes)?.encoding;
     const content = new TextDecoder(encoding, { fatal: true, ignoreBOM: true }).decode(bytes);
-    return encodeLike(content, bytes).equals(bytes) ? { content, editedFrom: hash("sha256", bytes) } : null;
+    return encodeLike(content, bytes).equals(bytes) ? { content, editedFrom } : null;
   } catch {
     // The model is told that the file is missing or unreadable, whatever the cause.
     return null;

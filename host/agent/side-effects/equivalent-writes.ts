@@ -42,8 +42,8 @@ export function completedEquivalentBatchWriteRecord(
         run.artifacts.map(({ path }) => normalizedWriteArtifactPath(path)),
       ),
   );
-  const stillThere = prepared.every(({ destinationPath, content }) => fileHolds(destinationPath, content));
-  return record && stillThere ? record : null;
+  const stillThere = () => prepared.every(({ destinationPath, content }) => fileHolds(destinationPath, content));
+  return record && stillThere() ? record : null;
 }
 
 /** True when both lists hold the same values, each of them once. */

@@ -1,7 +1,9 @@
 import { join } from "node:path";
 import { type CommandSuggestion, HOST_NATIVE_EXECUTABLE } from "../../../shared/agent/command-suggestion.ts";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
+import { countBreaks } from "../../actions/files/changed-stretch.ts";
 import { type FileHandlingPlan, filesOfPlan, generatedFileText } from "../../actions/generated-content.ts";
+import { perRecord } from "../../core/records/per-record.ts";
 import {
   type FilesystemActionPlan,
   type FileWritePlan,
@@ -36,7 +38,11 @@ export function filesystemActionPlansForExecution(
   decode: BinaryEvidenceDecoder = fromBase64,
 ): FilesystemActionPlan[] | null {
   const files = filesOfPlan(plan);
-  if (files.length > 0) return files.map((file) => writePlan(prepareGeneratedFileForBatchWrite(file, decode)));
+  if (files.length > 0) {
+    return files.map(
+      decode === fromBase64 ? writePlanOf : (file) => writePlan(prepareGeneratedFileForBatchWrite(file, decode)),
+    );
+  }
 
   const carried = filesystemActionPlanFromSuggestion(suggestion);
   if (carried) return [carried];
@@ -46,6 +52,8 @@ export function filesystemActionPlansForExecution(
   }
   return null;
 }
+
+const writePlanOf = perRecord((file: GeneratedFile) => writePlan(prepareGeneratedFileForBatchWrite(file, fromBase64)));
 
 function writePlan({ file, destinationPath, content }: PreparedFile): FileWritePlan {
   return {
@@ -60,6 +68,6 @@ function writePlan({ file, destinationPath, content }: PreparedFile): FileWriteP
 }
 
 export function lineCount(text: string): number {
-  const breaks = text.split("\n").length - 1;
+  const breaks = countBreaks(text);
   return text === "" || text.endsWith("\n") ? breaks : breaks + 1;
 }

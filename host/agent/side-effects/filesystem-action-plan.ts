@@ -1,6 +1,7 @@
 // A file operation that the host carries out itself, as it is approved, fingerprinted and run.
 import { z } from "zod";
 import { type CommandSuggestion, HOST_NATIVE_EXECUTABLE } from "../../../shared/agent/command-suggestion.ts";
+import { perRecord } from "../../core/records/per-record.ts";
 
 const WritePlan = z.object({
   kind: z.literal("write_file"),
@@ -38,13 +39,14 @@ export function parsedFilesystemActionPlan(value: unknown): FilesystemActionPlan
 }
 
 /** The plan that a host-native suggestion carries as its second argument. */
-export function filesystemActionPlanFromSuggestion(suggestion: CommandSuggestion): FilesystemActionPlan | null {
-  const [action, plan] = suggestion.args;
-  if (suggestion.executable !== HOST_NATIVE_EXECUTABLE || action !== "filesystem-action" || !plan) return null;
-  try {
-    return parsedFilesystemActionPlan(JSON.parse(plan));
-  } catch {
-    // A text that is no JSON carries no plan either.
-    return null;
-  }
-}
+export const filesystemActionPlanFromSuggestion = perRecord(
+  ({ executable, args: [action, plan] }: CommandSuggestion): FilesystemActionPlan | null => {
+    if (executable !== HOST_NATIVE_EXECUTABLE || action !== "filesystem-action" || !plan) return null;
+    try {
+      return parsedFilesystemActionPlan(JSON.parse(plan));
+    } catch {
+      // A text that is no JSON carries no plan either.
+      return null;
+    }
+  },
+);

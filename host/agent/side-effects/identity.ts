@@ -1,5 +1,5 @@
 import { hash } from "node:crypto";
-import { canonicalJson } from "../../../shared/canonical-json.ts";
+import { canonicalDigest } from "../../core/canonical-digest.ts";
 import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";
 
 export interface SideEffectIdentity {
@@ -26,7 +26,7 @@ export function durableSideEffectIdentity(
   contextId: string,
   plans: readonly FilesystemActionPlan[],
 ): SideEffectIdentity {
-  const fingerprint = hash("sha256", canonicalJson(plans));
+  const fingerprint = canonicalDigest(plans);
   const digest = hash("sha256", [sessionId, contextId, fingerprint].join("\0"));
   return { actionId: `side-effect-${digest.slice(0, 24)}`, fingerprint };
 }

@@ -5,6 +5,7 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import { nowIso } from "../../core/clock.ts";
+import { letOthersRun } from "../../core/time-slices.ts";
 import type { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
 import { type ResourceLeaseRequest, resourceLeaseForActionPlan } from "../../sessions/scheduler/resource-leases.ts";
 import type { FilesystemActionPlan, FileWritePlan } from "./filesystem-action-plan.ts";
@@ -113,6 +114,7 @@ async function runPlans(
 ): Promise<ToolActionResult> {
   const options = { ...accessChecks, actionId: executionId, startedAt, turnMessageId, approvalId };
   for (const write of plans.filter((plan) => plan.kind === "write_file")) {
+    await letOthersRun();
     accessChecks?.beforeReplace?.(write);
     assertEditedFileIsUnchanged(write);
   }

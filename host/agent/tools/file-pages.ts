@@ -1,4 +1,5 @@
 // A long file reaches the model in pages, each of which says where the next one starts.
+import { countBreaks } from "../../actions/files/changed-stretch.ts";
 import { estimateTokenCount } from "../../context/history/token-estimates.ts";
 import { TOOL_OUTPUT_TOKEN_LIMIT } from "../../context/history/truncate-output.ts";
 import { textStart } from "../../core/cut-text.ts";
@@ -71,10 +72,4 @@ function skipLines(content: string, from: number, count: number): number {
     position = content.indexOf("\n", position) + 1 || content.length;
   }
   return position;
-}
-
-function countBreaks(content: string): number {
-  let count = 0;
-  for (let at = content.indexOf("\n"); at !== -1; at = content.indexOf("\n", at + 1)) count++;
-  return count;
 }

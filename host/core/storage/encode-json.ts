@@ -1,7 +1,7 @@
 // Values as JSON in bytes. A prompt can hold megabytes and is written many times over, each of which would hold the host:
 // such a text is encoded once, in slices, and copied from then on.
 import { randomUUID } from "node:crypto";
-import { textStart } from "../cut-text.ts";
+import { textSlices } from "../cut-text.ts";
 import { mapInSlices } from "../time-slices.ts";
 
 const longText = 256 * 1024;
@@ -17,7 +17,9 @@ const quote = Buffer.from('"');
 /** To be awaited before a text that the user has sent is written for the first time. */
 export async function encodeAhead(text: string): Promise<void> {
   if (text.length < longText || encodedTexts.has(text)) return;
-  const slices = await mapInSlices(slicesOf(text), (slice) => Buffer.from(JSON.stringify(slice).slice(1, -1)));
+  const slices = await mapInSlices(textSlices(text, sliceLength), (slice) =>
+    Buffer.from(JSON.stringify(slice).slice(1, -1)),
+  );
   encodedTexts.set(text, Buffer.concat([quote, ...slices, quote]));
   for (const oldest of [...encodedTexts.keys()].slice(0, -mostKept)) encodedTexts.delete(oldest);
   setTimeout(() => encodedTexts.delete(text), keptFor).unref();
@@ -36,12 +38,4 @@ export function encodeJson(value: unknown): Buffer {
   return found.length === 0
     ? between[0]!
     : Buffer.concat(between.flatMap((part, at) => [part, found[at] ?? []].flat()));
-}
-
-function* slicesOf(text: string): Generator<string> {
-  for (let start = 0; start < text.length; ) {
-    const slice = textStart(text.slice(start, start + sliceLength + 1), sliceLength);
-    yield slice;
-    start += slice.length;
-  }
 }

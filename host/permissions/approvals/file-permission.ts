@@ -29,23 +29,28 @@ export function withFilePermission(
   const overwrites = overwritesOf(wholeWritesOf(approval, plans), fileRulesOf(host)).map((overwrite) =>
     shown && isUnseenFile(overwrite.path, shown) ? { ...overwrite, changedMeanwhile: true as const } : overwrite,
   );
-  return { ...approval, filePermission, overwrites, editedLines: editedLines(plans) };
+  return {
+    ...approval,
+    filePermission,
+    overwrites,
+    editedLines: approval.editedLines ?? Object.fromEntries(plans.flatMap(editedLinesOf)),
+  };
 }
 
-/** An edit may replace every place where its text stands, which only the file tells. */
-function editedLines(plans: readonly FilesystemActionPlan[]): Record<string, number> {
-  const counts = plans.flatMap((plan) => {
-    if (plan.kind !== "write_file" || plan.replaces === undefined || plan.encoding !== "utf8") return [];
-    const { destinationPath: path, content } = plan;
-    try {
-      const { added, removed } = changedLines(decodeText(readFileSync(path))?.text ?? "", content);
-      return [[path, Math.max(added ?? 0, removed)]];
-    } catch {
-      // A file that is gone by now can't be edited either.
-      return [];
-    }
-  });
-  return Object.fromEntries(counts);
+/**
+ * How many lines an edit changes, by its path. It may replace every place where its text stands, which only the file
+ * tells. The number holds as long as the edit does, since that is bound to the file as it is now.
+ */
+export function editedLinesOf(plan: FilesystemActionPlan): [path: string, lines: number][] {
+  if (plan.kind !== "write_file" || plan.replaces === undefined || plan.encoding !== "utf8") return [];
+  const { destinationPath: path, content } = plan;
+  try {
+    const { added, removed } = changedLines(decodeText(readFileSync(path))?.text ?? "", content);
+    return [[path, Math.max(added ?? 0, removed)]];
+  } catch {
+    // A file that is gone by now can't be edited either.
+    return [];
+  }
 }
 
 /** A scan of resumes names its report after the keyword, so the next one replaces a table that the user may have edited. */

@@ -4,12 +4,9 @@ import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isSamePlain } from "../../../shared/same-plain.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { copyPlainData } from "../../core/storage/plain-copy.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvalCommandSuggestion } from "./commands/command-approval.ts";
 import { isSameCommand, pendingNativeFilesystemPlan } from "./commands/command-kinds.ts";
-
-export const capturePendingIntent = (intent: PendingIntent): PendingIntent => copyPlainData(intent);
 
 export function matchesExecutedPendingIntent(
   current: PendingIntent | null | undefined,
@@ -18,7 +15,7 @@ export function matchesExecutedPendingIntent(
   return !!current && current.id === executed?.id && isSamePlain(current, executed);
 }
 
-/** A copy of the session's intent when this suggestion carries it out. */
+/** The session's intent when this suggestion carries it out. */
 export function captureCommandPendingIntent(
   host: CorvantaBackendHost,
   session: Session,
@@ -29,7 +26,7 @@ export function captureCommandPendingIntent(
   const belongs =
     pendingNativeFilesystemPlan(host, session, suggestion) !== null ||
     (intent.kind === "confirm_command" && isSameCommand(intent.commandSuggestion, suggestion, session));
-  return belongs ? capturePendingIntent(intent) : null;
+  return belongs ? intent : null;
 }
 
 /** The intent that the session keeps: none when it was the write that the cancelled approval asked for. */

@@ -6,9 +6,11 @@ import type {
   ToolCallUse,
   ToolPolicyContext,
 } from "../../../shared/agent/tool-records.ts";
+import { planFileChanges } from "../../agent/plans/write-plans.ts";
 import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.ts";
 import { isInformationalToolCall } from "../../agent/tools/classification.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
+import { perRecord } from "../../core/records/per-record.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
 import { resultsById } from "./tool-answers.ts";
@@ -52,6 +54,11 @@ export function judgeReply(
   );
   return { ...request, policyContext, calls, results, hasRejection: results.size > answered, sideEffects };
 }
+
+/** What the reply makes of its files. Each edit takes a copy of its whole file, so it is planned once. */
+export const fileChangesOf = perRecord(({ sideEffects, session }: JudgedReply) =>
+  planFileChanges(sideEffects, session.workspacePath),
+);
 
 /** Gives each of the calls that has no result yet the error. */
 export function refuse({ results }: JudgedReply, calls: readonly ToolCallUse[], reason: string): void {

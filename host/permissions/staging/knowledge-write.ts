@@ -1,6 +1,6 @@
-import { buildToolCallHandlingPlan } from "../../agent/plans/handling-plan.ts";
+import { handlingPlanOf } from "../../agent/plans/handling-plan.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { continuationAwaiting, type JudgedReply } from "./judged-reply.ts";
+import { continuationAwaiting, fileChangesOf, type JudgedReply } from "./judged-reply.ts";
 import type { SideEffectStagingResult } from "./staging-records.ts";
 
 /** The knowledge base stages its own approval; the turn waits behind it. */
@@ -10,7 +10,7 @@ export async function stageKnowledgeWrite(
 ): Promise<SideEffectStagingResult | null> {
   const { session, sideEffects, turnMessageId } = reply;
   if (!sideEffects.some(({ name }) => name === "kb_propose_write")) return null;
-  const plan = buildToolCallHandlingPlan(sideEffects, session.workspacePath);
+  const plan = handlingPlanOf(sideEffects, await fileChangesOf(reply));
   if (plan?.type !== "kb_propose_write") return null;
   const continuation = continuationAwaiting(host, reply, [plan.toolCall]);
   return {

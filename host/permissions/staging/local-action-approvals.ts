@@ -7,27 +7,33 @@ import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { filesOfPlan } from "../../actions/generated-content.ts";
-import { buildToolCallHandlingPlan } from "../../agent/plans/handling-plan.ts";
+import { handlingPlanOf } from "../../agent/plans/handling-plan.ts";
 import type { RunCommandPlan, WriteFilePlan, WriteFilesPlan } from "../../agent/plans/plan-records.ts";
 import { rewritePptCorvantaHtmlDeliveryPlan } from "../../agent/plans/ppt-delivery.ts";
 import {
   buildGeneratedContentBatchWriteApproval,
   buildGeneratedContentWriteApproval,
-  longestCarried,
 } from "../../agent/plans/write-approvals.ts";
 import {
   completedEquivalentBatchWriteRecord,
   completedEquivalentSingleWriteRecord,
 } from "../../agent/side-effects/equivalent-writes.ts";
 import { fromBase64 } from "../../agent/side-effects/execution-plans.ts";
+import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
+import { digestInSlices } from "../../core/canonical-digest.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
+import { longestCarried } from "../../core/records/longest-carried.ts";
 import { createMessage } from "../../core/records/session-message.ts";
+import { mapInSlices } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { editedLinesOf } from "../approvals/file-permission.ts";
 import { type ApprovalNotice, keepTurnWaiting } from "../approvals/pending-approval.ts";
 import { changeThread, suggestFirst } from "../approvals/thread-updates.ts";
+import { plannedFileOperation } from "../gate/files/file-operation.ts";
+import { plannedFileActions } from "../gate/files/scoped-file-access.ts";
 import { isPptHtmlDelivery } from "../reviews/ppt-workflow.ts";
 import { approvalRequiredText, buildCommandApproval } from "./command-approval.ts";
-import { continuationAwaiting, feedback, type JudgedReply } from "./judged-reply.ts";
+import { continuationAwaiting, feedback, fileChangesOf, type JudgedReply } from "./judged-reply.ts";
 import type { SideEffectStagingResult } from "./staging-records.ts";
 import { resultOfRun } from "./tool-answers.ts";
 
@@ -40,7 +46,7 @@ export async function stageLocalAction(
   const { session, turnMessageId, sideEffects } = reply;
   const stageable = sideEffects.filter(({ name }) => ["write_file", "edit_file", "run_command"].includes(name));
   const needsApproval = (call: ToolCallUse) => host.providerCommandNeedsApproval(session, call);
-  const planned = buildToolCallHandlingPlan(stageable, session.workspacePath, needsApproval);
+  const planned = handlingPlanOf(stageable, await fileChangesOf(reply), needsApproval);
   const isDeck = isPptHtmlDelivery(host, session.id, turnMessageId);
   const plan = isDeck
     ? rewritePptCorvantaHtmlDeliveryPlan(planned, session.workspacePath, session.id, turnMessageId)
@@ -71,6 +77,7 @@ async function stageWrite(
     return feedback(reply, "replay");
   }
 
+  if (plan.type === "write_files") await mapInSlices(files, digestInSlices);
   const { approvalRequest: request, suggestion } =
     plan.type === "write_file"
       ? buildGeneratedContentWriteApproval(session.id, turnMessageId, plan)
@@ -81,14 +88,31 @@ async function stageWrite(
   const copy = plan.type === "write_files" ? host.generatedProjects.gameBatchCopy(files) : null;
   const intent = { ...intentOf(reply, plan.type, suggestion), ...filesAsIntent(plan), detail: request.detail, ...copy };
   const pendingIntent = isDeck ? { ...intent, id: timedId("pending-ppt-html-write") } : intent;
+  const facts = await factsOf(plannedFileActions(plan, suggestion), request);
   suggestFirst(host, suggestion);
   const response = await ask(
     host,
     reply,
-    { ...withoutLongText(request), ...copy, providerContinuation: continuation },
+    {
+      ...withoutLongText(request),
+      ...copy,
+      ...facts,
+      providerContinuation: continuation,
+    },
     { pendingIntent },
   );
   return { type: "approval", response };
+}
+
+/** What the approval says of its files. To look through all of them when it is staged would hold the host. */
+async function factsOf(
+  actions: readonly FilesystemActionPlan[],
+  { filePermission }: ApprovalRequest,
+): Promise<Pick<ApprovalRequest, "editedLines" | "filePermission">> {
+  const editedLines = Object.fromEntries((await mapInSlices(actions, editedLinesOf)).flat());
+  if (filePermission) return { editedLines, filePermission };
+  await mapInSlices(actions, digestInSlices);
+  return { editedLines, filePermission: { globalSecurityRevision: 0, operations: actions.map(plannedFileOperation) } };
 }
 
 /** The card shows the calls. A long text would lie in every record of the approval besides, and go to the page with it. */

@@ -2,13 +2,19 @@
 import { toolInputString } from "../../../shared/agent/tool-input.ts";
 import { maxNoProgressInformationalToolRounds } from "../../agent/loop/limits.ts";
 import { buildEditFileFailureToolResult, buildMultipleEditMatchUserMessage } from "../../agent/plans/edit-failure.ts";
-import { planFileChanges } from "../../agent/plans/write-plans.ts";
 import { normalizedWriteArtifactPath } from "../../agent/side-effects/equivalent-writes.ts";
 import { findDuplicateToolCallId } from "../../agent/tools/tool-results.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { holdWecomReads, stageFeishuDocument, stageWecomWrite } from "./connector-approvals.ts";
-import { feedback, type JudgedReply, judgeReply, nothingStaged, refuseForCorrection } from "./judged-reply.ts";
+import {
+  feedback,
+  fileChangesOf,
+  type JudgedReply,
+  judgeReply,
+  nothingStaged,
+  refuseForCorrection,
+} from "./judged-reply.ts";
 import { stageKnowledgeWrite } from "./knowledge-write.ts";
 import { stageLocalAction } from "./local-action-approvals.ts";
 import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
@@ -75,9 +81,9 @@ function correctRejectedCalls(_host: CorvantaBackendHost, reply: JudgedReply): O
   return feedback(reply, "correction");
 }
 
-function correctFailedEdit(host: CorvantaBackendHost, reply: JudgedReply): Outcome {
-  const { correction, sideEffects, session } = reply;
-  const [failure] = planFileChanges(sideEffects, session.workspacePath).failures;
+async function correctFailedEdit(host: CorvantaBackendHost, reply: JudgedReply): Promise<Outcome> {
+  const { correction } = reply;
+  const [failure] = (await fileChangesOf(reply)).failures;
   if (!failure) return null;
   const path = normalizedWriteArtifactPath(failure.path ?? toolInputString(failure.toolCall, "path") ?? "");
   const earlierFailures = correction?.editFailuresByResolvedPath.get(path) ?? 0;

@@ -1,4 +1,4 @@
-import { rmSync, symlinkSync, writeFileSync } from "node:fs";
+import { readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
@@ -48,6 +48,32 @@ describe("writes", () => {
     expect(thread.toolResults()[1]).toContain("Equivalent filesystem write");
     expect(thread.statuses()).toEqual(["completed"]);
   });
+
+  test.each([1, 3])(
+    "of long files lie in the workbench once while they wait, and not at all once made: %i",
+    async (count) => {
+      const rest = `${"A line of the file.\n".repeat(20_000)}its last words\n`;
+      const names = Array.from({ length: count }, (_, number) => `${number}.txt`);
+      const thread = await startThread({ files: Object.fromEntries(names.map((name) => [name, `one\n${rest}`])) });
+      const copiesIn = (...texts: string[]) => texts.join().split("its last words").length - 1;
+      const copies = () => {
+        const { host, sessionId, events } = thread;
+        const response = host.composeResponse(host.sessions.get(sessionId)!);
+        return {
+          stored: copiesIn(readFileSync(host.storageFile, "utf8")),
+          logged: copiesIn(readFileSync(host.getSessionEventLog(sessionId).path, "utf8")),
+          sent: copiesIn(JSON.stringify([events, response])),
+        };
+      };
+      await thread.ask("edit them", reply(...names.map((name) => edit(name, "one", "two"))), done);
+      expect(copies()).toEqual({ stored: count, logged: 0, sent: 0 });
+      expect(Object.values(thread.approval()?.editedLines ?? {})).toEqual(names.map(() => 1));
+      await thread.restart();
+      await thread.approve();
+      expect(names.map(thread.file)).toEqual(names.map(() => `two\n${rest}`));
+      expect(copies()).toEqual({ stored: 0, logged: 0, sent: 0 });
+    },
+  );
 
   test("never go over what the user changed while the edit waited", async () => {
     const thread = await startThread({ files: { "a.txt": "one two\n" } });

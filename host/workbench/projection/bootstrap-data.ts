@@ -6,6 +6,7 @@ import { sharedCompactionSnapshot } from "../../context/compaction/records.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { sessionForPage } from "../../sessions/state/session-for-page.ts";
 
 const capabilityChecklist = [
   "Workspace picker and recent projects",
@@ -30,7 +31,9 @@ export function getBootstrapData(
   if (viewedId && !host.sessions.has(viewedId)) throw new Error(`Session ${viewedId} is not owned by this host.`);
   const session = host.sessions.get(viewedId || (host.activeSessionId ?? ""));
   if (!session) return executionContext.exit(() => buildBootstrapPayload(host, null, isRefresh));
-  return executionContext.run(session.id, () => buildBootstrapPayload(host, host.attachRuntime(session), isRefresh));
+  return executionContext.run(session.id, () =>
+    buildBootstrapPayload(host, sessionForPage(host.attachRuntime(session)), isRefresh),
+  );
 }
 
 function lifecycleProjections(host: CorvantaBackendHost, isRefresh: boolean): SessionLifecycleProjection[] {

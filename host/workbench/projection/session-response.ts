@@ -9,6 +9,7 @@ import { buildDraftSession } from "../../core/records/session-builders.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
+import { sessionForPage } from "../../sessions/state/session-for-page.ts";
 
 const unavailableTitle = "Session unavailable";
 
@@ -25,7 +26,7 @@ export function composeResponse(host: CorvantaBackendHost, session: Session): Se
   const projection = host.buildSessionLifecycleProjection(session.id, undefined, undefined, shown) ?? undefined;
   return {
     permissionAccess: host.getPermissionAccess(),
-    session: attached,
+    session: sessionForPage(attached),
     workspaceContext: shown.workspaceContext ?? host.workspaceContext,
     executionOutline: shown.executionOutline ?? host.executionOutline,
     executionHistory: attached.executionHistory ?? [],

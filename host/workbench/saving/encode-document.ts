@@ -3,6 +3,7 @@ import { encodeJson } from "../../core/storage/encode-json.ts";
 import type { JsonCache } from "../../core/storage/json-cache.ts";
 import { isSharedCopy } from "../../core/storage/shared-copy.ts";
 import { validatePersistedWorkbenchState } from "../../core/storage/workbench-state-writer.ts";
+import { atOnce } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { storedMembers } from "../document/members.ts";
 import { threadSavers, wholeMembers } from "../document/persisted-state.ts";
@@ -25,14 +26,17 @@ export function* encodeDocument(
   beforeThread: (sessionId: string) => void,
 ): Generator<void, Buffer[]> {
   const savers = threadSavers(host);
-  const threads = new Map<string, Map<string, Buffer>>();
+  const threads = new Map<string, Map<string, Entry>>();
   // The live iterator also reaches the threads that are opened meanwhile.
   for (const sessionId of host.sessions.keys()) {
+    const intent = host.sessions.get(sessionId)?.pendingIntent;
+    if (intent) yield* encodeParts(intent);
+    if (!host.sessions.has(sessionId)) continue;
     beforeThread(sessionId);
-    const members = new Map<string, Buffer>();
+    const members = new Map<string, Entry>();
     for (const [name, save] of savers) {
       const value = save(host, sessionId);
-      if (value !== undefined) members.set(name, host.savedJson.encode(`${name} of ${sessionId}`, value));
+      if (value !== undefined) members.set(name, encodeMember(host.savedJson, `${name} of ${sessionId}`, value));
     }
     threads.set(sessionId, members);
     yield;
@@ -53,12 +57,23 @@ export function* encodeDocument(
     }
     const entries = kept.flatMap(({ key, members }) => {
       const text = members.get(name);
-      return text ? [form === "list by thread" ? [text] : [key, text]] : [];
+      return text ? [form === "list by thread" ? text : [key, ...text]] : [];
     });
     fields.push([keyOf(name), ...(form === "list by thread" ? asList(entries) : asRecord(entries))]);
   }
   host.savedJson.prune();
   return asRecord(fields);
+}
+
+/**
+ * What a thread waits to write can be many whole files. They never change, so each is encoded once, before the thread is
+ * taken, and stays in a piece of its own.
+ */
+function encodeMember(cache: JsonCache, path: string, value: unknown): Entry {
+  if (!isRecord(value) || !isRecord(value.pendingIntent)) return [cache.encode(path, value)];
+  const { pendingIntent, ...others } = value;
+  const text = cache.encode(path, others).subarray(0, -1);
+  return [text, comma, keyOf("pendingIntent"), ...atOnce(encodeParts(pendingIntent)), Buffer.from("}")];
 }
 
 /** Most members are small and encoded anew. Long lists and tables, which grow with every turn, go through the cache. */

@@ -1,6 +1,7 @@
 import { AsyncLocalStorage } from "node:async_hooks";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { warnUnwritten } from "../../core/storage/storage-failure.ts";
+import { atOnce } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { encodeDocument } from "./encode-document.ts";
 
@@ -43,10 +44,7 @@ export function persist(host: CorvantaBackendHost): void {
   const due = [...host.dueAfterSave];
   try {
     outsideAnySession(() => {
-      const steps = encode(host);
-      let step = steps.next();
-      while (!step.done) step = steps.next();
-      host.workbenchStateWriter.write(step.value);
+      host.workbenchStateWriter.write(atOnce(encode(host)));
     });
   } catch (error) {
     host.schedulePersist();

@@ -89,5 +89,5 @@ async function askForFiles(
       streamToThread: { turnMessageId: turn, phase: "answer" },
     },
   );
-  return filesFromGameLiveDemoWritePlan(buildToolCallHandlingPlan(toolCalls, workspacePath));
+  return filesFromGameLiveDemoWritePlan(await buildToolCallHandlingPlan(toolCalls, workspacePath));
 }

@@ -7,6 +7,7 @@ import { normalizeReadFileToolCall } from "../../../agent/policy/read-arguments.
 import type { FilesystemActionPlan } from "../../../agent/side-effects/filesystem-action-plan.ts";
 import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
+import { canonicalDigest } from "../../../core/canonical-digest.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { assessFileTargets, type FileTargetAssessment } from "../../security/assess-file-targets.ts";
 import {
@@ -72,7 +73,7 @@ export function plannedFileOperation(plan: FilesystemActionPlan, index: number):
   return {
     toolCallId: `generated-${index}`,
     operation: plan.kind,
-    inputFingerprint: fileInputFingerprint(plan),
+    inputFingerprint: canonicalDigest(plan),
     targets: paths.map((path) => ({ path, canonicalPath: canonicalSecurityPath(path), ...tree })),
   };
 }

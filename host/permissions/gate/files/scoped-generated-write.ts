@@ -11,7 +11,9 @@ import type { CommandExecutionOptions } from "../../../actions/executor/executio
 import { replacesUnknownText } from "../../../actions/files/known-texts.ts";
 import { type FileHandlingPlan, filesOfPlan } from "../../../actions/generated-content.ts";
 import type { FilesystemActionPlan } from "../../../agent/side-effects/filesystem-action-plan.ts";
+import { digestInSlices } from "../../../core/canonical-digest.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { assessFileTargets } from "../../security/assess-file-targets.ts";
 import { fileRulesOf } from "../../security/file-rules.ts";
@@ -34,7 +36,7 @@ export function generatedPlanAllowed(
   if (!session.workspacePath || files.length === 0) return false;
   const owner = permissionOwner(host, session.id, turnMessageId);
   return files.every((file, index) => {
-    const input = { path: destinationOf(file), content: file.content };
+    const input = { path: destinationOf(file) };
     const access = fileOperation(host, { id: `generated-${index}`, name: "write_file", input }, session.workspacePath);
     return access !== null && scopedFileAllowed(host, owner, access);
   });
@@ -61,7 +63,11 @@ export async function executeScopedGeneratedPlan(
       FILE_ACCESS_DENIED,
     );
   }
-  if (!generatedPlanAllowed(host, session, plan, turnMessageId)) return null;
+  const isAllowed = () => generatedPlanAllowed(host, session, plan, turnMessageId);
+  if (!isAllowed()) return null;
+  await mapInSlices(plannedFileActions(plan, suggestion), digestInSlices);
+  // A grant can end meanwhile.
+  if (!isAllowed()) return null;
   // A model that waits for the result is told to read the file first; without one the user decides.
   const isUnread = (write: FilesystemActionPlan) => replacesUnknownText(host, session.id, write);
   if (!providerContinuation && plannedFileActions(plan, suggestion).some(isUnread)) return null;

@@ -98,7 +98,7 @@ export async function continueFileAccessApproval(
 async function runBatch(host: CorvantaBackendHost, batch: Batch): Promise<void> {
   const { approval, results } = batch;
   const { sessionId } = approval;
-  const { calls, refusals } = prepare(host, batch);
+  const { calls, refusals } = await prepare(host, batch);
   if (refusals.length > 0) {
     const reason = "The file batch requires correction. No file action in this batch was executed.";
     for (const call of approval.providerContinuation?.previousToolCalls ?? []) {
@@ -120,7 +120,7 @@ async function runBatch(host: CorvantaBackendHost, batch: Batch): Promise<void> 
 }
 
 /** Validates all calls and tries the edits out, so that either all of them start or none. */
-function prepare(host: CorvantaBackendHost, { approved, policyContext, ledger }: Batch) {
+async function prepare(host: CorvantaBackendHost, { approved, policyContext, ledger }: Batch) {
   const calls: ToolCallUse[] = [];
   const refusals: ToolCallResult[] = [];
   for (const asked of approved) {
@@ -130,7 +130,7 @@ function prepare(host: CorvantaBackendHost, { approved, policyContext, ledger }:
     if (checked.ok) calls.push(changesFiles(call) ? checked.toolCall : call);
     else refusals.push(checked.result);
   }
-  for (const failure of planFileChanges(calls, policyContext.workspacePath).failures) {
+  for (const failure of (await planFileChanges(calls, policyContext.workspacePath)).failures) {
     const { content } = buildEditFileFailureToolResult(failure);
     refusals.push(toolErrorResult(failure.toolCall, `${notPlanned}\n${content}`));
   }
@@ -140,7 +140,7 @@ function prepare(host: CorvantaBackendHost, { approved, policyContext, ledger }:
 async function changeFile(host: CorvantaBackendHost, batch: Batch, call: ToolCallUse): Promise<void> {
   const { approval, results } = batch;
   // Planned only now: an edit builds on what the calls before it made of the file.
-  const suggestion = suggestionFor(call, batch.policyContext.workspacePath);
+  const suggestion = await suggestionFor(call, batch.policyContext.workspacePath);
   if (!suggestion) {
     results.set(call.id, toolErrorResult(call, notPlanned));
     return;
@@ -161,8 +161,8 @@ async function changeFile(host: CorvantaBackendHost, batch: Batch, call: ToolCal
   }
 }
 
-function suggestionFor(call: ToolCallUse, workspacePath: string | null): CommandSuggestion | null {
-  const plan = buildToolCallHandlingPlan([call], workspacePath);
+async function suggestionFor(call: ToolCallUse, workspacePath: string | null): Promise<CommandSuggestion | null> {
+  const plan = await buildToolCallHandlingPlan([call], workspacePath);
   if (plan?.type === "run_command") return plan.suggestion;
   if (plan?.type !== "write_file") return null;
   return buildFilesystemActionSuggestion({
