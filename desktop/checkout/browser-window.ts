@@ -3,8 +3,9 @@ import { createSignal } from "../../shared/signal.ts";
 import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
 import { CloseGuard } from "./close-guard.ts";
 import { servedAddress } from "./pages/addresses.ts";
+import type { LargeAnswers } from "./pages/large-answers.ts";
 import { pathOfBlob, withBlobsRead } from "./pages/large-bytes.ts";
-import { pack } from "./pages/parcel.ts";
+import { holdsLongText, pack } from "./pages/parcel.ts";
 
 interface BrowserBounds {
   left?: number;
@@ -52,10 +53,20 @@ export class BrowserWindow implements DesktopWindow {
   private readonly devtools: CDPSession;
   private readonly browserWindowId: number;
   private readonly least: LeastSize;
+  private readonly packLarge: LargeAnswers["pack"];
+  private lastPacked: Promise<unknown> = Promise.resolve();
   private address: string | undefined;
 
-  private constructor(page: Page, devtools: CDPSession, browserWindowId: number, bounds: Bounds, least: LeastSize) {
+  private constructor(
+    page: Page,
+    devtools: CDPSession,
+    browserWindowId: number,
+    bounds: Bounds,
+    least: LeastSize,
+    packLarge: LargeAnswers["pack"],
+  ) {
     this.least = least;
+    this.packLarge = packLarge;
     this.id = browserWindowId;
     this.page = page;
     this.closeGuard = new CloseGuard(page);
@@ -80,12 +91,13 @@ export class BrowserWindow implements DesktopWindow {
     page.once("close", () => this.leave());
   }
 
-  static async open(page: Page, options: WindowPlace): Promise<BrowserWindow> {
+  static async open(page: Page, options: WindowPlace, packLarge: LargeAnswers["pack"]): Promise<BrowserWindow> {
     const devtools = await page.context().newCDPSession(page);
     const { windowId } = await devtools.send("Browser.getWindowForTarget");
     const { x, y, width, height } = options;
     await devtools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
-    const window = new BrowserWindow(page, devtools, windowId, { x: x ?? 0, y: y ?? 0, width, height }, options);
+    const bounds = { x: x ?? 0, y: y ?? 0, width, height };
+    const window = new BrowserWindow(page, devtools, windowId, bounds, options, packLarge);
     const topFrameId = (await devtools.send("Page.getFrameTree")).frameTree.frame.id;
     await Promise.all([window.followConsole(topFrameId), window.closeGuard.followNavigations(devtools, topFrameId)]);
     return window;
@@ -205,15 +217,21 @@ export class BrowserWindow implements DesktopWindow {
 
   send(channel: string, payload: unknown): Promise<void> {
     if (this.isDestroyed) throw new Error("The window has been closed.");
-    return this.attempt(
-      this.page.evaluate(
-        ([name, content]) => {
-          (
-            globalThis as unknown as { corvantaReceive?: (channel: string, payload: unknown) => void }
-          ).corvantaReceive?.(name as string, content);
-        },
-        [channel, pack(payload)],
-      ),
+    return this.attempt(this.deliver(channel, payload));
+  }
+
+  private async deliver(channel: string, payload: unknown): Promise<void> {
+    const packed = holdsLongText(payload) ? this.packLarge({ value: payload }) : { value: pack(payload) };
+    // What is sent later is soon ready, and must not overtake it.
+    const ready = Promise.all([packed, this.lastPacked]);
+    this.lastPacked = ready.catch(() => {});
+    const [message] = await ready;
+    await this.page.evaluate(
+      ([name, content]) =>
+        (
+          globalThis as unknown as { corvantaReceive?: (channel: string, message: unknown) => Promise<void> | void }
+        ).corvantaReceive?.(name as string, content),
+      [channel, message],
     );
   }
 

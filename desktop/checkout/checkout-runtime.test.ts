@@ -48,11 +48,12 @@ test("a frame on loopback loads, and can neither take the window, nor open the b
   });
 });
 
-test("large parts of a request and large answers go round the driver and arrive whole", () => {
+test("large parts of a request, large answers and large news go round the driver and arrive whole, in their order", () => {
   const folder = mkdtempSync(join(tmpdir(), "desktop-"));
-  const { answers, arrived, sent, ...blobs } = outcomeOf("large-request.fixture.ts", folder);
+  const { answers, arrived, sent, heard, ...blobs } = outcomeOf("large-request.fixture.ts", folder);
   expect(arrived).toEqual(sent);
   expect(blobs).toEqual({ keptMeanwhile: 2, keptAfter: 0 });
+  expect(heard).toEqual(["first", [3 * 2 ** 20, "missing"], "last"]);
   expect(answers).toEqual({
     isWhole: true,
     others: ["missing"],

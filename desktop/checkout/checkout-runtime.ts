@@ -227,7 +227,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       await context.route(pattern, (route) => rewriteCookies(route, rewrite));
     }
     const page = context.pages().find((unused) => !windows.has(unused)) ?? (await context.newPage());
-    const window = await BrowserWindow.open(page, windowOptions);
+    const window = await BrowserWindow.open(page, windowOptions, largeAnswers.pack);
     if (!options.hidden) window.followRealFocus();
     windows.set(page, { window, options: windowOptions });
     if (mayQuit) guardWindow(window);

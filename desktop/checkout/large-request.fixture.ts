@@ -41,5 +41,13 @@ const outcome = await window.runScript(`(async () => {
   const answers = { isWhole, others: Object.keys(others), fetched, isListWhole, isTextTaken, empty: data.empty, date };
   return { answers, arrived, sent: await Promise.all(files.map(digest)), keptMeanwhile, keptAfter: corvantaBlobs.size };
 })()`);
-console.log(JSON.stringify(outcome));
+const heard = window.runScript(`new Promise((resolve) => {
+  const heard = [];
+  corvantaTransport.listen("news", (news) => {
+    heard.push(news.text ? [news.text.length, ...Object.keys(news).slice(1)] : news);
+    if (heard.length === 3) resolve(heard);
+  });
+})`);
+for (const news of ["first", { text, missing: undefined }, "last"]) void window.send("news", news);
+console.log(JSON.stringify({ ...(outcome as object), heard: await heard }));
 desktop.application.quit();

@@ -14,6 +14,8 @@ export interface KeptAnswer {
 const LEAST_LENGTH = 128 * 1024;
 const PART_LENGTH = 1024 * 1024;
 
+export type LargeAnswers = ReturnType<typeof createLargeAnswers>;
+
 export function createLargeAnswers() {
   const kept = new Map<string, string[]>();
   return {

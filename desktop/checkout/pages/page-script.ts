@@ -59,10 +59,25 @@ export function pageScript(options: PageScriptOptions): void {
 
   function installTransport(): void {
     const listeners = new Map<string, Set<(payload: unknown) => void>>();
+    const deliver = (channel: string, { value }: Answer) => {
+      const payload = value && unpack(value);
+      for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+    };
+    /** The last message that is still being fetched, which no later one may overtake. */
+    let fetching: Promise<void> | undefined;
     Object.defineProperty(globalThis, "corvantaReceive", {
-      value: (channel: string, parcel: Parcel) => {
-        const payload = unpack(parcel);
-        for (const listener of [...(listeners.get(channel) ?? [])]) listener(payload);
+      value(channel: string, message: Answer & Partial<KeptAnswer>) {
+        if (!fetching && !message.kept) return deliver(channel, message);
+        const earlier = fetching;
+        const answer = fetchKept(message);
+        const delivered = (async () => {
+          await earlier?.catch(() => {});
+          deliver(channel, await answer);
+        })().finally(() => {
+          if (fetching === delivered) fetching = undefined;
+        });
+        fetching = delivered;
+        return delivered;
       },
     });
     const { sendRequest, pathForFile } = createBlobSender();
@@ -109,11 +124,7 @@ export function pageScript(options: PageScriptOptions): void {
       try {
         const args = given.map((value) => keepLargeParts(value, kept));
         const answer = await desktop({ kind: "request", channel, args, hasBlobs: kept.length > 0 });
-        if (!answer.kept) return answer;
-        const { address, parts, undefinedAt } = answer.kept;
-        let json = "";
-        for (let part = 0; part < parts; part++) json += await (await fetch(address + part)).text();
-        return { value: { json, undefinedAt } };
+        return await fetchKept(answer);
       } finally {
         for (const id of kept) blobs.delete(id);
       }
@@ -128,6 +139,14 @@ export function pageScript(options: PageScriptOptions): void {
     }
 
     return { sendRequest, pathForFile };
+  }
+
+  async function fetchKept(answer: Answer & Partial<KeptAnswer>): Promise<Answer> {
+    if (!answer.kept) return answer;
+    const { address, parts, undefinedAt } = answer.kept;
+    let json = "";
+    for (let part = 0; part < parts; part++) json += await (await fetch(address + part)).text();
+    return { value: { json, undefinedAt } };
   }
 
   function unpack(parcel: Parcel): unknown {

@@ -32,6 +32,7 @@ test.each([
   [{}],
   [{ a: undefined, b: { c: [undefined, { d: undefined }] } }],
   [{ numbers, deep: { numbers } }],
+  [{ a: { b: { c: { d: [{ text: "图".repeat(2 ** 18 + 1), none: undefined }, undefined] } } } }],
 ])("an answer in slices says the same as one in one piece (%#)", async (value) => {
   const whole = pack([value]) as PlainParcel;
   const sliced = (await packInSlices(value)) as { texts: string[] } & PlainParcel;

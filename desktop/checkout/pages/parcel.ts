@@ -35,6 +35,13 @@ export function pack(value: unknown): Parcel {
     : { value };
 }
 
+/** Worth a way of its own to the page. */
+export function holdsLongText(value: unknown, depth = 0): boolean {
+  if (typeof value === "string") return value.length > longText;
+  if (typeof value !== "object" || value === null || depth > mostDepth) return false;
+  return Object.values(value).some((part) => holdsLongText(part, depth + 1));
+}
+
 const isPlainObject = (value: unknown): value is object =>
   typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
@@ -100,7 +107,13 @@ function* piecesOf(value: unknown, path: Path): Generator<string | Piece> {
       yield { part: value.slice(from, end), path, from };
     }
     yield '"';
-  } else if (isPlainObject(value) && path.length < mostSplitDepth && !Object.hasOwn(value, "__proto__")) {
+  } else if (Array.isArray(value) && holdsLongText(value)) {
+    for (const [index, part] of value.entries()) {
+      yield index === 0 ? "[" : ",";
+      yield* piecesOf(part, [...path, index]);
+    }
+    yield "]";
+  } else if (isPlainObject(value) && isWorthSplitting(value, path) && !Object.hasOwn(value, "__proto__")) {
     let before = "{";
     for (const [key, part] of Object.entries(value)) {
       yield `${before}${JSON.stringify(key)}:`;
@@ -112,6 +125,8 @@ function* piecesOf(value: unknown, path: Path): Generator<string | Piece> {
     yield { part: value, path };
   }
 }
+
+const isWorthSplitting = (value: object, path: Path) => path.length < mostSplitDepth || holdsLongText(value);
 
 /** Of a character that JavaScript keeps as two. */
 const isFirstHalf = (code: number) => code >= 0xd800 && code < 0xdc00;

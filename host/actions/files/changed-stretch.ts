@@ -1,3 +1,5 @@
+import { countBreaks } from "../../core/line-breaks.ts";
+
 export interface ChangedStretch {
   before: string;
   after: string;
@@ -20,12 +22,6 @@ export function changedStretch(before: string, after: string, context = 0): Chan
     after: after.slice(start, after.length - (before.length - end)),
     linesBefore: countBreaks(before.slice(0, start)),
   };
-}
-
-export function countBreaks(text: string): number {
-  let count = 0;
-  for (let at = text.indexOf("\n"); at !== -1; at = text.indexOf("\n", at + 1)) count++;
-  return count;
 }
 
 const STEP = 4_096;

@@ -1,8 +1,8 @@
 import { join } from "node:path";
 import { type CommandSuggestion, HOST_NATIVE_EXECUTABLE } from "../../../shared/agent/command-suggestion.ts";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
-import { countBreaks } from "../../actions/files/changed-stretch.ts";
 import { type FileHandlingPlan, filesOfPlan, generatedFileText } from "../../actions/generated-content.ts";
+import { countBreaks } from "../../core/line-breaks.ts";
 import { perRecord } from "../../core/records/per-record.ts";
 import {
   type FilesystemActionPlan,

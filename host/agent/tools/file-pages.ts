@@ -1,8 +1,8 @@
 // A long file reaches the model in pages, each of which says where the next one starts.
-import { countBreaks } from "../../actions/files/changed-stretch.ts";
 import { estimateTokenCount } from "../../context/history/token-estimates.ts";
 import { TOOL_OUTPUT_TOKEN_LIMIT } from "../../context/history/truncate-output.ts";
 import { textStart } from "../../core/cut-text.ts";
+import { countBreaks } from "../../core/line-breaks.ts";
 import { MAX_OUTPUT_LENGTH } from "./tool-results.ts";
 
 // Both leave room for the lines around a page. Beyond the token limit the history would cut out its middle.

@@ -1,4 +1,5 @@
 import { textEnd, textStart } from "../../core/cut-text.ts";
+import { countBreaks } from "../../core/line-breaks.ts";
 import { estimateTokenCount } from "./token-estimates.ts";
 
 export const TOOL_OUTPUT_TOKEN_LIMIT = 10_000;
@@ -10,7 +11,7 @@ const truncated =
 export function truncateToolOutputText(text: string, limit = TOOL_OUTPUT_TOKEN_LIMIT): string {
   const tokens = estimateTokenCount(text);
   if (tokens <= limit) return text;
-  const [, total = tokens, lines = text.split("\n").length, start = text, end = text] = truncated.exec(text) ?? [];
+  const [, total = tokens, lines = countBreaks(text) + 1, start = text, end = text] = truncated.exec(text) ?? [];
   const keep = Math.max(0, Math.floor((text.length * limit) / tokens));
   const head = textStart(start, Math.ceil(keep / 2));
   const tail = textEnd(end, Math.min(end.length, Math.floor(keep / 2)));

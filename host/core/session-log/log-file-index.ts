@@ -1,7 +1,7 @@
-import { hash } from "node:crypto";
+import { createHash } from "node:crypto";
 import { type BigIntStats, closeSync, fstatSync, mkdirSync, openSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
-import { encodeJson } from "../storage/encode-json.ts";
+import { encodeJsonPieces } from "../storage/encode-json.ts";
 import { linesOf } from "./file-lines.ts";
 import { parseSessionEvent, type SessionEvent } from "./session-event.ts";
 import { digestOfPiece, pieceInLine, type SharedPiece } from "./shared-texts.ts";
@@ -101,7 +101,11 @@ function setLast(places: Map<string, LinePlace>, name: string, place: LinePlace)
 const digests = new WeakMap<object, string>();
 
 export function payloadDigest(payload: Record<string, unknown>): string {
-  const digest = digests.get(payload) ?? hash("sha256", encodeJson(payload), "base64");
+  const known = digests.get(payload);
+  if (known) return known;
+  const hash = createHash("sha256");
+  for (const piece of encodeJsonPieces(payload)) hash.update(piece);
+  const digest = hash.digest("base64");
   digests.set(payload, digest);
   return digest;
 }

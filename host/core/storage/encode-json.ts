@@ -26,7 +26,13 @@ export async function encodeAhead(text: string): Promise<void> {
 }
 
 export function encodeJson(value: unknown): Buffer {
-  if (encodedTexts.size === 0) return Buffer.from(JSON.stringify(value) ?? "null");
+  const pieces = encodeJsonPieces(value);
+  return pieces.length === 1 ? pieces[0]! : Buffer.concat(pieces);
+}
+
+/** The same for a file, which can be written piece by piece: a text that was encoded ahead isn't even copied. */
+export function encodeJsonPieces(value: unknown): Buffer[] {
+  if (encodedTexts.size === 0) return [Buffer.from(JSON.stringify(value) ?? "null")];
   const found: Buffer[] = [];
   const json = JSON.stringify(value, (_key, field: unknown) => {
     const encoded = typeof field === "string" && field.length >= longText && encodedTexts.get(field);
@@ -35,7 +41,5 @@ export function encodeJson(value: unknown): Buffer {
     return mark;
   });
   const between = (json ?? "null").split(`"${mark}"`).map((text) => Buffer.from(text));
-  return found.length === 0
-    ? between[0]!
-    : Buffer.concat(between.flatMap((part, at) => [part, found[at] ?? []].flat()));
+  return between.flatMap((part, at) => [part, found[at] ?? []].flat());
 }

@@ -1,12 +1,15 @@
 import { isRecord } from "../../../shared/rules.ts";
-import { encodeJson } from "./encode-json.ts";
+import { encodeJson, encodeJsonPieces } from "./encode-json.ts";
 
 /** A few messages can hold as much as thousands do. Whatever has a longer text is encoded by its elements too. */
 const largeText = 2 ** 20;
 
+/** The JSON text of a value. What is long in it is a piece of its own, so that nobody need copy it. */
+export type JsonPieces = readonly Buffer[];
+
 interface CachedJson {
   outline: unknown[];
-  bytes: Buffer;
+  pieces: JsonPieces;
 }
 
 /**
@@ -17,7 +20,7 @@ export class JsonCache {
   #current = new Map<string, CachedJson>();
   #earlier = new Map<string, CachedJson>();
   /** The texts of the elements of long lists: a thread has thousands of messages, of which a turn changes the last. */
-  readonly #elements = new WeakMap<object, Buffer>();
+  readonly #elements = new WeakMap<object, JsonPieces>();
   readonly #verifies: boolean;
   /** Shorter lists are encoded whole, which takes less room. Verified ones never are, since tests make short threads. */
   readonly #longList: number;
@@ -28,17 +31,17 @@ export class JsonCache {
     this.#longList = verify ? 1 : 200;
   }
 
-  encode(key: string, value: unknown): Buffer {
+  encode(key: string, value: unknown): JsonPieces {
     let cached = this.#current.get(key) ?? this.#earlier.get(key);
     if (!cached || !hasOutline(value, cached.outline)) {
-      const isLarge = cached !== undefined && cached.bytes.length > largeText;
-      cached = { outline: outlineOf(value), bytes: this.#encodeChanged(value, isLarge ? 1 : this.#longList) };
+      const isLarge = cached !== undefined && lengthOf(cached.pieces) > largeText;
+      cached = { outline: outlineOf(value), pieces: this.#encodeChanged(value, isLarge ? 1 : this.#longList) };
     }
-    if (this.#verifies && !cached.bytes.equals(encodeJson(value))) {
+    if (this.#verifies && !Buffer.concat(cached.pieces).equals(encodeJson(value))) {
       throw new Error(`${key} was changed in place, deeper than a save looks`);
     }
     this.#current.set(key, cached);
-    return cached.bytes;
+    return cached.pieces;
   }
 
   /** Forgets the values that nobody has asked for since the last call. */
@@ -47,34 +50,55 @@ export class JsonCache {
     this.#current = new Map();
   }
 
-  #encodeChanged(value: unknown, longList: number): Buffer {
+  #encodeChanged(value: unknown, longList: number): JsonPieces {
     const isLongList = (field: unknown): field is unknown[] => Array.isArray(field) && field.length >= longList;
-    if (!isRecord(value) || !Object.values(value).some(isLongList)) return encodeJson(value);
+    if (!isRecord(value) || !Object.values(value).some(isLongList)) return encodeJsonPieces(value);
     const pieces: Buffer[] = [];
     for (const [key, field] of Object.entries(value)) {
       if (field === undefined) continue;
       pieces.push(pieces.length > 0 ? comma : Buffer.from("{"), Buffer.from(`${JSON.stringify(key)}:`));
       if (!isLongList(field)) {
-        pieces.push(encodeJson(field));
+        pieces.push(...encodeJsonPieces(field));
         continue;
       }
       for (const [index, element] of field.entries()) {
-        pieces.push(index > 0 ? comma : Buffer.from("["), this.#encodeElement(element));
+        pieces.push(index > 0 ? comma : Buffer.from("["), ...this.#encodeElement(element));
       }
       pieces.push(Buffer.from("]"));
     }
-    return Buffer.concat([...pieces, Buffer.from("}")]);
+    return joinShort([...pieces, Buffer.from("}")]);
   }
 
-  #encodeElement(element: unknown): Buffer {
-    if (!isRecord(element)) return encodeJson(element);
-    const bytes = this.#elements.get(element) ?? encodeJson(element);
-    this.#elements.set(element, bytes);
-    return bytes;
+  #encodeElement(element: unknown): JsonPieces {
+    if (!isRecord(element)) return encodeJsonPieces(element);
+    const pieces = this.#elements.get(element) ?? encodeJsonPieces(element);
+    this.#elements.set(element, pieces);
+    return pieces;
   }
 }
 
 const comma = Buffer.from(",");
+
+const lengthOf = (pieces: JsonPieces) => pieces.reduce((sum, { length }) => sum + length, 0);
+
+/** A file is written in as few pieces as possible without copying the long ones. */
+function joinShort(pieces: JsonPieces): JsonPieces {
+  const joined: Buffer[] = [];
+  let short: Buffer[] = [];
+  const join = () => {
+    if (short.length > 0) joined.push(Buffer.concat(short));
+    short = [];
+  };
+  for (const piece of pieces) {
+    if (piece.length < largeText) short.push(piece);
+    else {
+      join();
+      joined.push(piece);
+    }
+  }
+  join();
+  return joined;
+}
 
 function outlineOf(value: unknown): unknown[] {
   const outline: unknown[] = [];

@@ -1,6 +1,6 @@
 import { isRecord } from "../../../shared/rules.ts";
 import { encodeJson } from "../../core/storage/encode-json.ts";
-import type { JsonCache } from "../../core/storage/json-cache.ts";
+import type { JsonCache, JsonPieces } from "../../core/storage/json-cache.ts";
 import { isSharedCopy } from "../../core/storage/shared-copy.ts";
 import { validatePersistedWorkbenchState } from "../../core/storage/workbench-state-writer.ts";
 import { atOnce } from "../../core/time-slices.ts";
@@ -70,10 +70,17 @@ export function* encodeDocument(
  * taken, and stays in a piece of its own.
  */
 function encodeMember(cache: JsonCache, path: string, value: unknown): Entry {
-  if (!isRecord(value) || !isRecord(value.pendingIntent)) return [cache.encode(path, value)];
+  if (!isRecord(value) || !isRecord(value.pendingIntent)) return [...cache.encode(path, value)];
   const { pendingIntent, ...others } = value;
-  const text = cache.encode(path, others).subarray(0, -1);
-  return [text, comma, keyOf("pendingIntent"), ...atOnce(encodeParts(pendingIntent)), Buffer.from("}")];
+  const text = withoutEnds(cache.encode(path, others));
+  return [
+    Buffer.from("{"),
+    ...text,
+    comma,
+    keyOf("pendingIntent"),
+    ...atOnce(encodeParts(pendingIntent)),
+    Buffer.from("}"),
+  ];
 }
 
 /** Most members are small and encoded anew. Long lists and tables, which grow with every turn, go through the cache. */
@@ -104,11 +111,19 @@ function* encodeRuns<Item>(
   const runs: Entry[] = [];
   for (let start = 0; start < items.length; start += runLength) {
     const text = cache.encode(`${path} from ${start}`, valueOfRun(items.slice(start, start + runLength)));
-    const withoutBrackets = text.subarray(1, -1);
-    if (withoutBrackets.length > 0) runs.push([withoutBrackets]);
+    const entries = withoutEnds(text);
+    if (entries.some(({ length }) => length > 0)) runs.push(entries);
     yield;
   }
   return runs;
+}
+
+/** What stands between the brackets. */
+function withoutEnds(pieces: JsonPieces): Entry {
+  const inner = [...pieces];
+  inner[0] = inner[0]!.subarray(1);
+  inner[inner.length - 1] = inner.at(-1)!.subarray(0, -1);
+  return inner;
 }
 
 const keyOf = (name: string) => Buffer.from(`${JSON.stringify(name)}:`);
