@@ -33,9 +33,34 @@ const dispensableMembers: Readonly<Record<string, RegExp>> = {
   stream: /['"`]stream\b|\bto stream\b|\bstreaming\b/i,
 };
 
-/** The member of the body for which a server refused it, if the request makes sense without. */
+/** Gemma and its kin know only the user and themselves. */
+const systemRole = /\bsystem (?:role|message|prompt|instruction)|\bdeveloper instruction|['"`]system['"`]/i;
+export const SYSTEM_ROLE = "system role";
+
+interface Message {
+  role: string;
+  content: string | object[];
+}
+
+const messagesOf = (body: object): readonly Message[] =>
+  "messages" in body && Array.isArray(body.messages) ? body.messages : [];
+const systemMessageOf = (body: object) => messagesOf(body).find(({ role }) => role === "system");
+
+/** The instructions open the user's first message instead. */
+export function withoutSystemRole(body: object): object {
+  const system = systemMessageOf(body);
+  const [first = { role: "user", content: "" }, ...rest] = messagesOf(body).filter((message) => message !== system);
+  if (!system) return body;
+  const content = Array.isArray(first.content)
+    ? [{ type: "text", text: system.content }, ...first.content]
+    : `${system.content}\n\n${first.content}`;
+  return { ...body, messages: [{ ...first, content }, ...rest] };
+}
+
+/** The part of the body for which a server refused it, if the request makes sense without. */
 export function refusedMember(failure: unknown, body: object): string | undefined {
   const message = errorMessage(failure);
   if (!refusingStatuses.has(failedRequestStatus(failure)) || !refusal.test(message)) return undefined;
+  if (systemRole.test(message) && systemMessageOf(body)) return SYSTEM_ROLE;
   return Object.keys(dispensableMembers).find((name) => name in body && dispensableMembers[name]?.test(message));
 }

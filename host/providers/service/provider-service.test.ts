@@ -222,6 +222,17 @@ test.each<[string, string, () => Promise<unknown>]>([
   expect(gateway.asked.map(({ body }) => member in (body as object))).toEqual([true, false, false]);
 });
 
+test.each([
+  "System role not supported",
+  "Developer instruction is not enabled for models/gemma-3-27b-it",
+  "Unsupported value: 'messages[0].role' does not support 'system' with this model.",
+])("a model that refuses instructions (%s) gets them with the first message", async (words) => {
+  gateway.scriptReplies(refusal(words), { text: "Hello" });
+  expect(await complete()).toMatchObject({ content: "Hello" });
+  const { messages } = gateway.asked[1]!.body as { messages: { role: string; content: string }[] };
+  expect(messages).toEqual([{ role: "user", content: expect.stringMatching(/^You are Corvanta.*Say hello/s) }]);
+});
+
 test("a refusal that means something else is not answered with another request", async () => {
   gateway.scriptReplies(refusal("Invalid schema for function 'read_file': 'oneOf' is not permitted."));
   const toolDefinitions = [{ name: "read_file", description: "", input_schema: {} }];

@@ -1,4 +1,4 @@
-import { refusedMember } from "../../refused-parts.ts";
+import { refusedMember, SYSTEM_ROLE, withoutSystemRole } from "../../refused-parts.ts";
 
 /** Names of members, by address and model. The server may load another model under the same name. */
 const refused = new Map<string, { members: readonly string[]; until: number }>();
@@ -14,7 +14,8 @@ export async function sendAccepted<Answer>(
   const known = refused.get(route);
   let members: readonly string[] = known && known.until > Date.now() ? known.members : [];
   for (;;) {
-    const accepted = Object.fromEntries(Object.entries(body).filter(([name]) => !members.includes(name)));
+    const rest = Object.fromEntries(Object.entries(body).filter(([name]) => !members.includes(name)));
+    const accepted = members.includes(SYSTEM_ROLE) ? withoutSystemRole(rest) : rest;
     try {
       const answer = await send(accepted);
       if (members !== known?.members) refused.set(route, { members, until: Date.now() + memoryMs });
