@@ -197,9 +197,10 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
   addEventListener("message", ({ source, data }) => {
     if (source === holder && typeof data?.id === "number") void answer(data);
   });
-  addEventListener("click", ({ target }) => {
+  addEventListener("click", ({ target, detail }) => {
     const button = target instanceof Element && target.closest<HTMLElement>("[data-fs-plan-add-site]");
-    if (button) tell({ kind: "add", siteId: button.dataset.fsPlanAddSite! });
+    // A double click adds one customer.
+    if (button && detail < 2) tell({ kind: "add", siteId: button.dataset.fsPlanAddSite! });
   });
   offerStorage();
   load();

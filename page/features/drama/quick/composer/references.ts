@@ -1,4 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
 import { icon } from "../../../../controls/icon.ts";
 import { assetImage } from "../../asset-image.ts";
 import { referenceChip } from "../../look/chips.ts";
@@ -33,7 +34,9 @@ export function chosenReferences(screen: QuickScreen): TemplateResult {
     </button>`;
   const examples = assets.filter(isBuiltin).slice(0, 2);
   return html`<div class="references">
-    ${chosen.map(
+    ${repeat(
+      chosen,
+      ({ id }) => id,
       (asset) =>
         html`<button
           type="button"
