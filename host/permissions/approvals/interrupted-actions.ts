@@ -5,12 +5,14 @@ import { z } from "zod";
 import { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { textReader } from "../../../shared/text/texts.ts";
 import { wecomLabelInEnglish } from "../../../shared/wecom/operation-labels.ts";
+import { nowIso } from "../../core/clock.ts";
 import { shorten } from "../../core/cut-text.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { askStageAgain } from "../reviews/ppt-workflow.ts";
 import { type Advice, advice, texts } from "./interruption-texts.ts";
+import { removeLeftGitLock } from "./left-git-lock.ts";
 import { changeThread } from "./thread-updates.ts";
 
 const ArticleUnderWay = z.object({
@@ -28,6 +30,7 @@ export const ActionUnderWay = z.object({
   /** What it acts on, such as the command, the files or the address. */
   action: z.string(),
   submissionId: z.string().nullable(),
+  startedAt: z.string().optional(),
   /** Of a write to the knowledge base. */
   articles: z.array(ArticleUnderWay),
   /** A stage of a slide deck, which changes nothing by itself and can be asked again. */
@@ -59,6 +62,7 @@ export function actionUnderWay(approval: ApprovalRequest): ActionUnderWay {
     kind: files ? "file_access" : approval.kind,
     action: files?.join(", ") ?? objectOf[approval.kind]?.(approval) ?? "",
     submissionId,
+    startedAt: nowIso(),
     ...(approval.kind === "ppt_stage" && { stage: approval }),
     articles: articles.map(({ articleId, baseDigest, sourceIds, preview }) => ({
       articleId,
@@ -78,7 +82,7 @@ export async function whileUnderWay<Result>(
 ): Promise<Result> {
   if (host.actionsUnderWay.has(sessionId)) return run();
   const submissionId = host.submissionIdBySession.get(sessionId) ?? null;
-  host.actionsUnderWay.set(sessionId, { approvalId: "", submissionId, articles: [], ...action });
+  host.actionsUnderWay.set(sessionId, { approvalId: "", submissionId, startedAt: nowIso(), articles: [], ...action });
   host.schedulePersist();
   try {
     return await run();
@@ -134,6 +138,14 @@ function hasPicturesOfTurn(host: CorvantaBackendHost, sessionId: string): boolea
   return turn.some(({ blocks }) => blocks?.some(({ kind }) => kind === "image_gallery"));
 }
 
+function removeLeftLock(host: CorvantaBackendHost, sessionId: string, { startedAt }: ActionUnderWay): void {
+  try {
+    if (startedAt) removeLeftGitLock(host.sessions.get(sessionId)?.workspacePath ?? "", startedAt);
+  } catch (error) {
+    console.warn("The lock of a killed git stays:", error);
+  }
+}
+
 /** Once, at a start. */
 export function tellInterruptedActions(host: CorvantaBackendHost): void {
   for (const [sessionId, underWay] of host.actionsUnderWay) {
@@ -148,6 +160,7 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
     }
     // A turn that has ended, or has come to its next question, knew the outcome.
     if (!known || (item && !isResumable) || isWaiting) continue;
+    if (kind === "commit" || kind === "command") removeLeftLock(host, sessionId, underWay);
     const written = articles.filter((article) => hasChanged(host, article));
     tell(host, sessionId, known, {
       action: underWay.action,
