@@ -59,6 +59,28 @@ test("a page that may have gone public can be taken down, and one that never rea
   expect(await early.next.listUnfinishedRuns()).toEqual([expect.not.objectContaining({ address: expect.anything() })]);
 });
 
+test("a killed upload is named until the same bucket has taken one", async () => {
+  const { host, cloudflare, restart, connect } = await startPublishingHost();
+  await connect();
+  const items = [{ localPath: join(folderWith({ "a.txt": "a" }), "a.txt") }];
+  const request = { bucketName: "assets", createIfMissing: true, enableDevUrl: false, keyPrefix: null, items };
+  const asked = Promise.withResolvers<void>();
+  cloudflare.behaviour.before = (path) => {
+    if (!path.includes("/objects/")) return undefined;
+    asked.resolve();
+    return new Promise(() => {});
+  };
+  const killed = host.uploadR2Objects(request).catch(() => {});
+  await asked.promise;
+  const next = restart();
+  cloudflare.behaviour.before = () => undefined;
+  host.stopPublishing();
+  await killed;
+  expect(await next.listUnfinishedRuns()).toMatchObject([{ kind: "upload", name: "assets", count: 1 }]);
+  expect(await next.uploadR2Objects(request)).toMatchObject({ successCount: 1 });
+  expect(await next.listUnfinishedRuns()).toEqual([]);
+});
+
 test("a killed build leaves the project's sources, its last pages and the user's copies as they were", async () => {
   const { host, restart } = await startPublishingHost();
   const files = {
