@@ -30,6 +30,8 @@ test.each([
   ["www.bank.travel", "https://evil.example/", "evil.example"],
   ["bank.info", "https://evil.example/", "evil.example"],
   ["请登录my-bank.top，再付款", "https://evil.example/", "evil.example"],
+  ["notion.so", "https://evil.example/", "evil.example"],
+  ["last.fm", "https://evil.example/", "evil.example"],
   ["repubblica.it.", "https://evil.example/", "evil.example"],
   ["bank.info", "https://www.bank.info/login", undefined],
   ["notion.so/page", "https://evil.example/", "evil.example"],
@@ -60,7 +62,16 @@ test.each([
 
 test.each([
   ...["`torch.nn`", "console.info", "libc.so", "main.cc", ".env.example", "com.example.app", "ASP.NET Core"],
-  ...["this.logger.info", "$toast.info()", "requirements.in", "user.id", "Array.at", "README.md"],
+  ...[
+    "this.logger.info",
+    "$toast.info()",
+    "requirements.in",
+    "user.id",
+    "Array.at",
+    "README.md",
+    "Makefile.am",
+    "libc-2.31.so",
+  ],
   ...["Socket.IO", "OpenSSL 3.0.13.1", "It works.So we go on", "完成了。网络正常", "1.公司", "2.test it"],
 ])("%j is no address", (label) => {
   expect(placeHiddenBy(label, "https://code.example/")).toBeUndefined();

@@ -6,19 +6,20 @@ const anyOf = (list: string): string => words(list).join("|");
 const endings = anyOf(`
   com net org edu gov mil biz app dev xyz site online website shop club vip wang ltd bank finance money cloud blog wiki
   tech asia mobi example test invalid onion lan xn--[a-z0-9-]+ (?:com?|net|org|gov|edu|ac)\\.[a-z]{2}
-  ae ai au be br ca ch cn co cz de dk es eu fi fr gr hk hu ie io jp kr me mo mx nl no nz pl pt ro ru se sg th tr tv tw ua
-  uk us vn za
+  ae ai ar au be bg br ca ch cl cn co cz de dk ee eg es eu fi fm fr gr hk hr hu icu ie il io jp ke kr kw kz lt lu lv ma me
+  mo mx ng nl no nu nz pe ph pk pl pt qa ro ru sa se sg si sk th tr tv tw ua uk us vc vn za
 `);
-/** "bank.info" is an address, and "console.info" is none. */
+/** "bank.info" is an address, and "console.info" or "libc.so" is none. */
 const wordEndings = anyOf(`
-  at by gg gl im in info is it link live ly my news page pro space st store to top world
+  ac am at by gg gl id im in info is it la link live ly my news page pro so space st store to top world
 `);
 const codeOwners = anyOf(`
-  app arr array configure console datetime df document event expect gsap item lcov log logger logging makefile manifest
-  next node obj object rect redux requirements router self state str string style test this toast user window
+  account app arr array configure console customer datetime df document event expect gsap item lcov log logger
+  logging makefile manifest message next node obj object order product project rect redux requirements router self session
+  state str string style task test this toast user window
 `);
-/** "libc.so" and "user.id" are no addresses, but "notion.so/page" is one. */
-const doubtfulEndings = anyOf("ac am as cc do id la md ml ps py rs sh so tf");
+/** "main.cc" and "README.md" are no addresses, but "docs.rs/serde" is one. */
+const doubtfulEndings = anyOf("as cc do md ml ps py rs sh tf");
 const chineseEndings = anyOf("中国 中國 公司 网络 網絡 网址 集团 在线 商城 政务 香港 台湾 台灣");
 
 const part = String.raw`[\p{L}\p{M}\p{N}_-]+`;
@@ -37,7 +38,7 @@ const writtenAddress = new RegExp(
 /** As in ".NET", "Socket.IO", "It works.So we go", "1.公司" and "2.test". */
 const noHost = /^(?!www\.|WWW\.).*\.(?:NET|IO|AI|(?!Com)\p{Lu}\p{Ll}+)$|^\d{1,2}\.(?!com$|cn$)[^.]+$/u;
 
-const codeName = new RegExp(String.raw`(?:^|\.)(?:${codeOwners})\.(?:${wordEndings})$`, "i");
+const codeName = new RegExp(String.raw`(?:^|\.)(?:${codeOwners})\.(?:${wordEndings})$|^lib.*\.(?:so|la)$`, "i");
 
 /** Without a width, or with hardly any. */
 const unseen = /[\p{Default_Ignorable_Code_Point}\p{Cf}\u2006-\u200a\u202f\u205f]/gu;
