@@ -2,20 +2,35 @@ import { isUtf8 } from "node:buffer";
 import { constants, existsSync } from "node:fs";
 import { copyFile, lstat, realpath } from "node:fs/promises";
 import { dirname } from "node:path";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { HtmlStudioPreview, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { ProjectFileRefusal } from "../../../permissions/security/project-files.ts";
 import { firstFreeName } from "../../knowledge/vault/article-id.ts";
 import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
+import { hasMoreElements } from "./element-count.ts";
 import { acceptedSourcePath } from "./source-rule.ts";
 
 /** Replaced pictures are part of a saved page, so it can be large. */
 const mostBytes = 128 * 1024 * 1024;
 
-const refusals: Partial<Record<ProjectFileRefusal, string>> = {
-  guarded: "The file rules of the Security Center protect this file",
-  too_large: "HTML Studio opens pages of up to 128 MB",
+/** More would hold the window for minutes, and can take all of its memory. */
+const mostElements = 200_000;
+
+const refusals: Partial<Record<ProjectFileRefusal | "too_many_elements", Record<Language, string>>> = {
+  guarded: {
+    "zh-CN": "安全中心的文件规则保护着这个文件",
+    "en-US": "The file rules of the Security Center protect this file",
+  },
+  too_large: {
+    "zh-CN": "HTML Studio 最多打开 128 MB 的页面",
+    "en-US": "HTML Studio opens pages of up to 128 MB",
+  },
+  too_many_elements: {
+    "zh-CN": "页面内容过多，HTML Studio 最多打开含 20 万个元素的页面",
+    "en-US": "The page holds too much: HTML Studio opens pages of up to 200,000 elements",
+  },
 };
 
 export async function readHtmlStudioPreviewDocument(
@@ -26,7 +41,10 @@ export async function readHtmlStudioPreviewDocument(
   // A link that is named like a page can lead to any file.
   const realPath = acceptedSourcePath(await realpath(sourceHtmlPath));
   const { bytes, refusal } = await host.readProjectFile(dirname(realPath), realPath, mostBytes);
-  if (refusal) throw new Error(`${refusals[refusal] ?? "Unable to read HTML source"}: ${sourceHtmlPath}`);
+  const refuse = (reason: keyof typeof refusals) =>
+    new Error(`${refusals[reason]?.[host.preferences.language] ?? "Unable to read HTML source"}: ${sourceHtmlPath}`);
+  if (refusal) throw refuse(refusal);
+  if (await hasMoreElements(bytes, mostElements)) throw refuse("too_many_elements");
   // Any other encoding would be saved full of replacement characters.
   if (!isUtf8(bytes)) throw new Error(`HTML Studio only supports pages saved as UTF-8: ${sourceHtmlPath}`);
   return { sourceHtmlPath, html: bytes.toString() };

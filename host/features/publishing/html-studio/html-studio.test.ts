@@ -27,6 +27,17 @@ test("refuses what is not a UTF-8 page, also behind a link", { tags: "posix" }, 
   }
 });
 
+test("a page of more elements than the window can hold is refused, and a long program is none", async () => {
+  const rows = (count: number) => `<!doctype html><table>${"<tr><td>1".repeat(count)}</table>`;
+  const program = `<script>${"i<n;".repeat(400_000)}</script><p>end`;
+  const folder = folderWith({ "rows.html": rows(100_001), "most.html": rows(90_000), "program.html": program });
+  const host = createTestHost();
+  const open = (name: string) => host.readHtmlStudioPreview({ sourceHtmlPath: join(folder, name) });
+  await expect(open("rows.html")).rejects.toThrow("20 万个元素");
+  expect((await open("most.html")).html).toHaveLength(rows(90_000).length);
+  expect((await open("program.html")).html).toContain("<p>end");
+});
+
 test("saves beside the chosen page, never through a link and never a blank page", { tags: "posix" }, async () => {
   const folder = folderWith({ "Index.HTM": "<p>old", profile: "mine" });
   symlinkSync(join(folder, "profile"), join(folder, "Index-edited.html"));

@@ -6,6 +6,7 @@ import type { TextKey } from "./texts.ts";
 
 export const HTML_STUDIO_PREVIEW_TIMEOUT_MS = 15_000;
 const usualLength = 20_000_000;
+const usualTexts = 10_000;
 
 const withoutEditor = {
   editorReady: false,
@@ -70,7 +71,7 @@ export async function loadPreview(studio: Studio): Promise<void> {
     const isRedrawn = await page.drawsItself();
     if (token !== studio.previewToken) return;
     Object.assign(studio, { page, project, isRedrawn } satisfies Partial<Studio>);
-    studio.patience = Math.max(1, html.length / usualLength);
+    studio.patience = Math.max(1, html.length / usualLength, page.numbered.texts.length / usualTexts);
     studio.frame.show(page.htmlStudioEditablePreviewDocument(token));
     studio.previewLoadTimeout = setTimeout(
       () => giveUpWaiting(studio),

@@ -34,7 +34,7 @@ export class Studio {
   /** New for each load, so it also tells whether a load is still the newest. */
   previewToken = "";
   previewLoadTimeout: ReturnType<typeof setTimeout> | undefined;
-  /** How much longer than a usual page this one may take: with its pictures it can have 128 MB. */
+  /** How much longer than a usual page this one may take: it can have 128 MB, or a table of 100,000 cells. */
   patience = 1;
   editorReady = false;
   imageCount = 0;
