@@ -6,6 +6,7 @@ import type { FilesystemAccessChecks } from "../../agent/side-effects/run-filesy
 import { filesystemPlansMatchCurrentOutputs } from "../../agent/side-effects/written-files.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { fileApprovalTicketContext } from "../../permissions/gate/call-contexts.ts";
+import { filePermissionCovers } from "../../permissions/gate/files/file-operation.ts";
 import { matchesExecutedPendingIntent } from "../../permissions/gate/pending-intent.ts";
 import type { AssessedFileTarget } from "../../permissions/security/assess-file-targets.ts";
 import { canonicalSecurityTargetsMatch } from "../../permissions/security/canonical-path.ts";
@@ -27,12 +28,25 @@ export function fileTicketOf(host: CorvantaBackendHost, sessionId: string): Appr
 }
 
 export function createAccessChecks(host: CorvantaBackendHost, access: FileAccess): FilesystemAccessChecks {
+  const { run, plans, targets } = access;
   const checkFilesystemAccess = createFileAccessCheck(host, access);
+  const targetsByPath = Map.groupBy(targets, ({ path }) => path);
   return {
-    beforeAccess: () => checkFilesystemAccess(access.targets),
-    ...createOverwriteChecks(host, access.run, fileTicketOf(host, access.run.sessionId)),
+    beforeAccess: () => checkFilesystemAccess(targets),
+    // All of them have been checked before the first one.
+    ...(plans.length > 1 && {
+      beforeOperationAccess: (plan) =>
+        checkFilesystemAccess(
+          pathsOf(plan).flatMap((path) => targetsByPath.get(path) ?? []),
+          [plan],
+        ),
+    }),
+    ...createOverwriteChecks(host, run, fileTicketOf(host, run.sessionId)),
   };
 }
+
+export const pathsOf = (plan: FilesystemActionPlan): string[] =>
+  "sourcePath" in plan ? [plan.sourcePath, plan.destinationPath] : [plan.destinationPath];
 
 /** The files that an approval may replace: those that its card showed, and what it has written itself since. */
 const replaceableFiles = new WeakMap<ApprovalRequest, Overwrite[]>();
@@ -120,7 +134,7 @@ function createFileAccessCheck(host: CorvantaBackendHost, { run, plans }: FileAc
   const ticket = fileTicketOf(host, sessionId);
   const isRoutine = routineTaskContext.getStore() !== undefined;
 
-  return (targets: readonly AssessedFileTarget[]): void => {
+  return (targets: readonly AssessedFileTarget[], operations = plans): void => {
     // A write creates the folders on its way, and would build a workspace that was moved or deleted anew.
     const workspacePath = host.sessions.get(sessionId)?.workspacePath;
     if (workspacePath && !existsSync(workspacePath)) {
@@ -131,13 +145,15 @@ function createFileAccessCheck(host: CorvantaBackendHost, { run, plans }: FileAc
     }
     const targetsHold = ticket?.filePermission
       ? fileTicketOf(host, sessionId)?.filePermission === ticket.filePermission &&
-        host.filePermissionIsCurrent(ticket, targets)
+        (operations === plans
+          ? host.filePermissionIsCurrent(ticket, targets)
+          : filePermissionCovers(host, ticket, targets))
       : canonicalSecurityTargetsMatch(targets);
     if (!stillHolds() || !targetsHold) {
       throw new Error("File authority or canonical targets changed before native access.");
     }
     if (ticket && host.scopedFileAuthorityRevisions.has(ticket))
-      assertOwnOutputs(host, sessionId, turnMessageId, plans);
+      assertOwnOutputs(host, sessionId, turnMessageId, operations);
   };
 }
 

@@ -14,7 +14,7 @@ import { routineTaskContext } from "../../permissions/staging/routine-context.ts
 import type { CommandRun } from "../run/command-run.ts";
 import { approvalCoversTargets, assessForRun } from "./assessed-targets.ts";
 import { isStopped } from "./authority-snapshot.ts";
-import { createAccessChecks, createProjectBatchChecks, fileTicketOf } from "./file-access-check.ts";
+import { createAccessChecks, createProjectBatchChecks, fileTicketOf, pathsOf } from "./file-access-check.ts";
 
 export interface FilePlanOptions {
   projectFileBatch?: boolean;
@@ -69,8 +69,7 @@ export async function authorizeFilePlans(
 }
 
 function targetsOfPlan(plan: FilesystemActionPlan): FileTarget[] {
-  const paths = "sourcePath" in plan ? [plan.sourcePath, plan.destinationPath] : [plan.destinationPath];
-  return paths.map((path) => ({ path, recursive: plan.kind.endsWith("_directory") }));
+  return pathsOf(plan).map((path) => ({ path, recursive: plan.kind.endsWith("_directory") }));
 }
 
 /** An approval of a model's calls allows what those calls say, and nothing that took their place since. */

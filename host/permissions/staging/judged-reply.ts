@@ -11,6 +11,7 @@ import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.
 import { isInformationalToolCall } from "../../agent/tools/classification.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
 import { perRecord } from "../../core/records/per-record.ts";
+import { mapInSlices } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
 import { resultsById } from "./tool-answers.ts";
@@ -24,11 +25,11 @@ export interface JudgedReply extends SideEffectStagingRequest {
   sideEffects: ToolCallUse[];
 }
 
-export function judgeReply(
+export async function judgeReply(
   host: CorvantaBackendHost,
   request: SideEffectStagingRequest,
   policyContext: ToolPolicyContext,
-): JudgedReply {
+): Promise<JudgedReply> {
   const { session, completion, ledger, turnMessageId } = request;
   const results = resultsById(request.precomputedResults);
   const answered = results.size;
@@ -36,7 +37,8 @@ export function judgeReply(
   const needsValidation = (call: ToolCallUse) =>
     actsByItself(call) || call.name === "run_command" || host.wecomReadNeedsGrant(call, session.id, turnMessageId);
 
-  const calls = (completion.toolCalls ?? []).map((call) => {
+  // Each path is looked up on the disk.
+  const calls = await mapInSlices(completion.toolCalls ?? [], (call) => {
     if (results.has(call.id) || !needsValidation(call)) return call;
     const policy = host.fileValidationPolicy(call, policyContext, ledger);
     const checked = validateProviderToolCall(call, policy, ledger, { wecomCatalog: host.wecomCatalog });

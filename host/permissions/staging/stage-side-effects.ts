@@ -53,7 +53,7 @@ export async function stageProviderContinuationSideEffectApproval(
   const response = await host.stageFileAccessApproval(session, completion, turn, ledger);
   if (response) return { type: "approval", response };
 
-  const reply = judgeReply(host, request, policyContext);
+  const reply = await judgeReply(host, request, policyContext);
   for (const branch of branches) {
     const outcome = await branch(host, reply);
     if (outcome) return outcome;

@@ -82,7 +82,8 @@ export function refersToSuggestion(
 
 export function approvedToolCalls({ providerContinuation }: ApprovalRequest): ToolCallUse[] {
   const { previousToolCalls = [], approvedToolCallIds } = providerContinuation ?? {};
-  return previousToolCalls.filter(({ id }) => approvedToolCallIds?.includes(id) ?? true);
+  const approved = approvedToolCallIds && new Set(approvedToolCallIds);
+  return previousToolCalls.filter(({ id }) => approved?.has(id) ?? true);
 }
 
 function isCompleteFile({ destinationDirectory, filename, content }: GeneratedFile): boolean {

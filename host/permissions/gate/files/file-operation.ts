@@ -90,12 +90,22 @@ export function filePermissionIsCurrent(
   additionalTargets: readonly PathBinding[] = [],
 ): boolean {
   if (!approval?.filePermission) return stillMatch(additionalTargets);
-  const { globalSecurityRevision, operations, pathBindings = [] } = approval.filePermission;
+  const { operations, pathBindings = [] } = approval.filePermission;
+  const approved = [...operations.flatMap(({ targets }) => targets), ...pathBindings];
+  return filePermissionCovers(host, approval, [...approved, ...additionalTargets]);
+}
+
+/** The same for some of the targets, where the others have been looked at and there may be thousands. */
+export function filePermissionCovers(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+  targets: readonly PathBinding[],
+): boolean {
   const grantRevisions = [host.scopedFileAuthorityRevisions.get(approval), approval.permissionApproval?.revision];
   return (
-    globalSecurityRevision === host.securityCenterSettings.revision &&
+    approval.filePermission?.globalSecurityRevision === host.securityCenterSettings.revision &&
     grantRevisions.every((revision) => revision === undefined || revision === host.permissionAccess.revision) &&
-    stillMatch([...operations.flatMap(({ targets }) => targets), ...pathBindings, ...additionalTargets])
+    stillMatch(targets)
   );
 }
 
