@@ -54,7 +54,9 @@ export function createDialogs(currentPage: () => Page | undefined) {
     const address = `${origin}/${word}/`;
     const answered = new Promise<unknown>((resolve) => open.set(word, { question, answer: resolve }));
     // A warning in a long question's last line must not be scrolled out of sight.
-    const isLong = question.kind === "ask" && (question.detail?.length ?? 0) > 140;
+    const isLong =
+      question.kind === "ask" &&
+      (question.detail.length > 140 || question.message.length + question.detail.length > 200);
     const size = question.kind === "ask" ? `width:480px;height:${isLong ? 340 : 240}px` : "width:680px;height:460px";
     // A page that closes or reloads takes the dialog along, and nobody will answer it.
     const gone = page.evaluate(showFrame, { address, size, title: question.title }).catch(() => undefined);

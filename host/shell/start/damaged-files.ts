@@ -15,9 +15,9 @@ const texts = {
   },
   logs: {
     "zh-CN":
-      "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置、制作中的短剧以及图片和视频的创作对话不在其中，请检查设置。已生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。损坏的文件保留在：",
+      "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置、制作中的短剧以及图片和视频的提示词不在其中，请检查设置。生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。损坏的文件保留在：",
     "en-US":
-      "Corvanta has restored your chats from their own logs. These don't hold the names that you gave them, your settings, your dramas or the chats of the picture and video studios, so check the settings. The pictures and videos themselves are still in the folders generated_images and generated_videos of your projects. The damaged file is kept:",
+      "Corvanta has restored your chats from their own logs. These don't hold the names that you gave them, your settings, your dramas or the prompts of your pictures and videos, so check the settings. The pictures and videos are still in the folders generated_images and generated_videos of your projects. The damaged file is kept:",
   },
   empty: {
     "zh-CN":

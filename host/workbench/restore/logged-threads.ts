@@ -5,6 +5,7 @@ import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { isApprovalRequest } from "../../core/records/approval-request.ts";
+import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { deriveSessionTitle } from "../../core/records/session-message.ts";
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
 import type { SessionEvent } from "../../core/session-log/session-event.ts";
@@ -13,6 +14,7 @@ import { logIdentifier, sessionLogFileName } from "../../core/session-log/sessio
 import { actionUnderWay } from "../../permissions/approvals/interrupted-actions.ts";
 import { replaySessionEvents, type SessionReplayState } from "../../sessions/replay/session-replay.ts";
 import type { StoredWorkbenchState } from "../document/read-document.ts";
+import { findCreations } from "./lost-creations.ts";
 
 type StoredThread = Partial<Session> & Pick<Session, "id" | "messages">;
 
@@ -88,14 +90,24 @@ export function withLoggedThreads(document: StoredWorkbenchState, logFolder: str
     const cursor = cursors[thread.id];
     return log && isCount(cursor) ? follow(thread, log.readAfter(cursor)) : thread;
   });
-  const lost = [...logs.values()]
+  const told = [...logs.values()]
     .map((log) => log.readTypes(...threadEvents))
     .sort((one, other) => (one.at(-1)?.at ?? "").localeCompare(other.at(-1)?.at ?? ""))
     .flatMap((events) => {
-      const thread = events[0] && follow({ id: events[0].sessionId, messages: [] }, events);
-      const prompt = thread?.messages.find(({ role }) => role === "user")?.content;
-      return prompt ? { ...thread, title: deriveSessionTitle(prompt, ""), workspacePath: folderOf(events) } : [];
+      const last = events.at(-1);
+      if (!last) return [];
+      const thread = { ...follow({ id: last.sessionId, messages: [] }, events), workspacePath: folderOf(events) };
+      return { thread, runtimeSummary: { ...createRuntimeSummary("completed"), updatedAt: last.at } };
     });
+  const threads = [...known, ...told.map(({ thread }) => thread)].filter(isStoredThread);
+  const folders = new Set(threads.flatMap(({ workspacePath }) => workspacePath || []));
+  const shown = new Set<string>();
+  const lost = told.flatMap(({ thread, runtimeSummary }) => {
+    const prompt = thread.messages.find(({ role }) => role === "user")?.content;
+    if (prompt) return { ...thread, title: deriveSessionTitle(prompt, "") };
+    const creations = findCreations(thread, folders, shown);
+    return creations ? { ...thread, ...creations, runtimeSummary } : [];
+  });
   return { ...completed, sessions: [...known, ...lost], workspaceMemoryReceipts: [...receipts.values()] };
 }
 

@@ -38,8 +38,10 @@ export function restoreFocus(host: CorvantaBackendHost, records: StoredRecords, 
 function addMissingRows(host: CorvantaBackendHost): void {
   const listed = new Set(host.recentSessions.map(({ id }) => id));
   for (const session of host.sessions.values()) {
+    if (listed.has(session.id)) continue;
     const lastPrompt = host.sessionInboxSnapshots.get(session.id)?.items.at(-1);
-    if (lastPrompt && !listed.has(session.id)) host.upsertRecentSession(session, lastPrompt.updatedAt);
+    const isUsed = lastPrompt || session.messages.some(({ role }) => role === "user");
+    if (isUsed) host.upsertRecentSession(session, lastPrompt?.updatedAt ?? session.runtimeSummary.updatedAt);
   }
 }
 
