@@ -5,6 +5,7 @@ import type { Subject } from "../../subject.ts";
 import { continueKnowledgeBaseWriteApproval } from "./approvals/continue-write.ts";
 import { stageKnowledgeBaseWriteApproval, stageKnowledgeCommand } from "./approvals/stage-write.ts";
 import { forgetProposals } from "./approvals/write-approval.ts";
+import { takeInterruptedWrite } from "./approvals/write-articles.ts";
 import { classifyKnowledgeBaseFailure } from "./index/failure-category.ts";
 import { isExpandedLlmWikiSkillPrompt } from "./intents/skill-prompt.ts";
 import { KnowledgeBase } from "./knowledge-base.ts";
@@ -17,7 +18,6 @@ import { answerKnowledgeRequests } from "./requests.ts";
 import {
   clearLlmWikiSourceRecords,
   getLlmWikiSourceNormalizerSnapshot,
-  markLlmWikiSourcesPromoted,
   normalizeLlmWikiSources,
 } from "./sources/operations.ts";
 import { SourceNormalizer } from "./sources/source-normalizer.ts";
@@ -41,7 +41,7 @@ const operations = {
   getLlmWikiSourceNormalizerSnapshot,
   normalizeLlmWikiSources,
   clearLlmWikiSourceRecords,
-  markLlmWikiSourcesPromoted,
+  takeInterruptedWrite,
   promoteLlmWikiSources,
   stageKnowledgeBaseWriteApproval,
   stageKnowledgeCommand,

@@ -169,8 +169,8 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
       total: articles.length,
     });
     host
-      .markLlmWikiSourcesPromoted(written)
-      .catch((error) => console.warn("[knowledge] The sources of written articles were not marked:", error));
+      .takeInterruptedWrite(written)
+      .catch((error) => console.warn("[knowledge] The articles of an interrupted write were not taken over:", error));
   }
   if (host.actionsUnderWay.size === 0) return;
   host.actionsUnderWay.clear();

@@ -10,7 +10,7 @@ export type Advice = Readonly<Record<"name" | "there" | "wayOn", Words>> & {
 };
 
 export const texts = {
-  title: { "zh-CN": "操作中断，结果未知", "en-US": "Interrupted: the outcome isn't known" },
+  title: { "zh-CN": "操作中断", "en-US": "Interrupted" },
   cutOff: {
     "zh-CN": "Corvanta 在这个操作完成之前退出了：{name}",
     "en-US": "Corvanta ended before this was done: {name}",

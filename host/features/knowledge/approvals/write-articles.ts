@@ -60,6 +60,17 @@ export async function writeArticles(
   }
 }
 
+/** What a promotion had written before it was killed, which neither its sources nor the vault's history know of yet. */
+export async function takeInterruptedWrite(
+  host: CorvantaBackendHost,
+  articles: Parameters<typeof markLlmWikiSourcesPromoted>[1],
+): Promise<void> {
+  if (articles.length === 0) return;
+  await markLlmWikiSourcesPromoted(host, articles);
+  const ids = articles.map(({ articleId }) => articleId);
+  await host.knowledgeBase.commitArticles(ids, `write ${ids.length} articles`);
+}
+
 function requireWriteAuthority(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest): void {
   const policy = routineTaskPolicy(host, session, approval);
   if (policy === "deny") throw new Error("Library file access denied by Security Center.");

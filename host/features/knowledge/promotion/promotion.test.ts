@@ -182,6 +182,10 @@ test("what was written before a kill counts as added, and only the rest can stil
   await await killed;
   const promotable = async () => (await thread.host.getLlmWikiSourceNormalizerSnapshot()).sources.filter(isPromotable);
   await expect.poll(promotable).toMatchObject([{ originalName: "c.txt" }]);
+  const { knowledgeBaseVaultDir } = thread.host;
+  await expect
+    .poll(() => commitSubjects(knowledgeBaseVaultDir))
+    .toContainEqual(expect.stringContaining("write 2 articles"));
 });
 
 test("a meeting replaces its older article, and a promotion that fails midway says what was written", async () => {
