@@ -2,22 +2,27 @@ import { cpSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { takeDamagedFiles } from "../../core/storage/damaged-files.ts";
+import { createSecretBox } from "../../core/storage/secret-box.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { openAgenda } from "../../features/agenda/agenda.fixture.ts";
 import { importMeeting, succeeded } from "../../features/meetings/meetings.fixture.ts";
 import { createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { unconfiguredAccount } from "../../velmora/account/account-records.ts";
+import { createTestStorage } from "../../velmora/test-storage.fixture.ts";
 
 const damages: [string, (content: Buffer) => Buffer][] = [
   ["cut in half", (content) => content.subarray(0, content.length / 2)],
   ["full of zeros", (content) => Buffer.alloc(content.length)],
 ];
 
+const withStorage = () => ({ secretBox: createSecretBox(createTestStorage()) });
+
 const customersOf = (...names: string[]) =>
   ["公司,行业,分级,阶段,地址", ...names.map((name) => `${name},物流,A,意向,深圳市福田区`)].join("\n");
 
 /** A little of everything that a feature keeps in files of its own, in two steps. */
 async function useEverything(folder: string): Promise<void> {
-  const { host, add } = openAgenda(folder);
+  const { host, add } = openAgenda(folder, withStorage());
   const documents = folderWith({ "plan.md": "# Plan", "notes.md": "# Notes" });
   for (const [name, customer] of [
     ["plan", "甲"],
@@ -28,6 +33,13 @@ async function useEverything(folder: string): Promise<void> {
     await importMeeting(host, `${name}.mp3`);
     await add({ title: name! });
   }
+  await host.velmoraAccountStore.write({
+    version: 1,
+    account: unconfiguredAccount(),
+    catalog: { revision: "1", source: "remote", fetchedAt: "2026-01-01T00:00:00.000Z", entries: [] },
+    defaults: null,
+  });
+  host.amapKeyFile.write({ amapJsApiKey: "key", amapSecurityCode: "code" });
   // The list of documents is written once more, whole.
   await host.normalizeLlmWikiSources({ paths: [join(documents, "plan.md")] });
   const { sites } = await host.getFieldSalesData();
@@ -48,6 +60,8 @@ async function look(host: CorvantaBackendHost) {
     plans: visitPlans.length,
     meetings: succeeded(await host.meetingLibrary.list()).entries.length,
     items: items.length + quarantined.length,
+    account: (await host.velmoraAccountStore.read())?.catalog.revision,
+    mapKey: host.amapKeyFile.read().amapJsApiKey,
   };
 }
 
@@ -67,14 +81,14 @@ test("a damaged file costs a feature no more than its last change, and is kept a
     // The workbench itself and the settings of providers, which it holds too, have tests of their own.
     .filter((name) => name.endsWith(".json") && !/workbench-state|provider-settings/.test(name));
   expect(files.length).toBeGreaterThan(8);
-  const whole = await look(createTestHost(copyOf(used)));
+  const whole = await look(createTestHost(copyOf(used), withStorage()));
   for (const file of files) {
     for (const [damage, apply] of damages) {
       const folder = copyOf(used);
       const path = join(folder, file);
       const damaged = apply(readFileSync(path));
       writeFileSync(path, damaged);
-      const host = createTestHost(folder);
+      const host = createTestHost(folder, withStorage());
       const where = `${file}, ${damage}`;
       expect(await look(host), where).toEqual({ ...whole, ...cost[basename(file)] });
       const told = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(folder));

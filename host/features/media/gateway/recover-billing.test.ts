@@ -14,6 +14,8 @@ test("a look at open costs that learns nothing saves nothing, and is counted all
   await host.recoverVelmoraMediaBilling();
   expect(receipts().map(({ billing }) => billing.status)).toEqual(Array(4).fill("unknown"));
   await host.saved();
+  // What was asked for before must not be written during the look.
+  host.persistenceScheduler.flush(true);
   saves.mockClear();
   const { revision } = host.workbenchStateWriter;
   vi.setSystemTime(Date.now() + 60_000);
