@@ -1,5 +1,6 @@
 import { MessageChannel, Worker } from "node:worker_threads";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
+import { reportDamaged } from "../storage/damaged-files.ts";
 import type { JobMessage, ThreadOrder } from "./answer-jobs.ts";
 
 export interface WorkerOptions {
@@ -47,6 +48,7 @@ export class TimeLimitedWorker<Job, Result, News = never> {
     const { port1: port, port2: threadsPort } = new MessageChannel();
     port.on("message", (message: JobMessage<Result, News>) => {
       if ("news" in message) onNews?.(message.news);
+      else if ("damaged" in message) for (const file of message.damaged) reportDamaged(file);
       else if ("failure" in message) reject(new Error(message.failure));
       else resolve(message.result);
     });

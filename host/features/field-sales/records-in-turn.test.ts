@@ -1,6 +1,7 @@
-import { rmSync } from "node:fs";
+import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { takeDamagedFiles } from "../../core/storage/damaged-files.ts";
 import { createTestHost, folderWith } from "../../test-host.fixture.ts";
 
 const customers = ["公司,分级,地址", ...Array.from({ length: 200 }, (_, row) => `客户${row},A,杭州市${row}号`)].join(
@@ -32,4 +33,15 @@ test("places can be saved again once the records can be opened", async () => {
   rmSync(join(host.storageRoot, journal), { recursive: true });
   await host.upsertFieldSalesSite({ ...site!, lng: 121 });
   expect((await host.getFieldSalesData()).sites[0]).toMatchObject({ lng: 121 });
+});
+
+test("of a damaged list that an import finds in its own thread, the user hears too", async () => {
+  const host = createTestHost();
+  await host.importFieldSalesAccountsCsv(customers);
+  const path = join(host.storageRoot, "field-sales", "accounts.json");
+  writeFileSync(path, "[");
+  await host.importFieldSalesAccountsCsv(customers.replaceAll("客户", "新客户"));
+  const told = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(path));
+  expect(told).toMatchObject([{ restored: "all" }]);
+  expect((await host.getFieldSalesData()).accounts).toHaveLength(400);
 });
