@@ -40,6 +40,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Copy folder": "复制目录",
     "Move folder": "移动目录",
 
+    Interrupted: "操作中断",
     "Video render": "视频渲染",
     "Video render started": "开始渲染视频",
     "Video render complete": "视频渲染完成",
@@ -150,6 +151,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     Working: "正在工作",
   },
   "en-US": {
+    操作中断: "Interrupted",
     内容确认: "Content review",
     交付未完成: "The delivery is incomplete",
     本地文件系统操作审批: "Local filesystem action approval",

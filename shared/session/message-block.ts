@@ -58,6 +58,15 @@ export const MessageBlock = z.discriminatedUnion("kind", [
   z.object({ kind: z.literal("video_gallery"), ...gallery }),
   z.object({ kind: z.literal("prompt_corvanta_revision"), proposal: z.looseObject({}) }),
   z.object({ kind: z.literal("knowledge_write"), report: z.custom<KnowledgeWriteReport>(isKnowledgeWriteReport) }),
+  // Of `Interruption`.
+  z.object({
+    kind: z.literal("interruption"),
+    action: filledText,
+    object: z.string(),
+    isResumable: z.boolean(),
+    written: z.number(),
+    total: z.number(),
+  }),
   z.object({
     kind: z.literal("approval"),
     approvalId: z.custom<string>().optional(),

@@ -3,15 +3,13 @@ import { hash } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { z } from "zod";
 import { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { textReader } from "../../../shared/text/texts.ts";
-import { wecomLabelInEnglish } from "../../../shared/wecom/operation-labels.ts";
+import { type Interruption, interruptionWords, isToldWhenInterrupted } from "../../../shared/approvals/interruption.ts";
 import { nowIso } from "../../core/clock.ts";
 import { shorten } from "../../core/cut-text.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { askStageAgain } from "../reviews/ppt-workflow.ts";
-import { type Advice, advice, texts } from "./interruption-texts.ts";
 import { removeLeftGitLock } from "./left-git-lock.ts";
 import { changeThread } from "./thread-updates.ts";
 
@@ -98,28 +96,12 @@ export function forgetAction(host: CorvantaBackendHost, sessionId: string): void
 
 /** What the user confirmed can't be rendered twice, so its turn has nothing to resume. */
 export const tellInterruptedRender = (host: CorvantaBackendHost, sessionId: string): void =>
-  tell(host, sessionId, advice.video_render!);
+  tell(host, sessionId, { action: "video_render", object: "", isResumable: false, written: 0, total: 0 });
 
-function tell(
-  host: CorvantaBackendHost,
-  sessionId: string,
-  known: Advice,
-  { action = "", isResumable = false, written = 0, total = 0 } = {},
-): void {
-  const { language } = host.preferences;
-  const t = textReader({ ...texts, ...known }, () => language);
-  const object = language === "en-US" ? (wecomLabelInEnglish(action) ?? action) : action;
-  const advised = [t("there", { written, total }), t(isResumable ? "resume" : "wayOn")];
-  const said = t("cutOff", { name: [t("name"), object && asCode(object)].filter(Boolean).join(" ") });
-  const content = `${said}\n\n${advised.join(language === "zh-CN" ? "" : " ")}`;
-  changeThread(host, sessionId, { summary: t("title") }, createMessage("system", t("title"), content));
-}
-
-/** In Markdown, on one line, whatever it holds. */
-function asCode(text: string): string {
-  const line = shorten(text.replace(/\s+/g, " ").trim(), SHOWN_LENGTH);
-  const fence = "`".repeat(1 + Math.max(0, ...(line.match(/`+/g) ?? []).map(({ length }) => length)));
-  return fence.length > 1 ? `${fence} ${line} ${fence}` : `${fence}${line}${fence}`;
+function tell(host: CorvantaBackendHost, sessionId: string, interruption: Interruption): void {
+  const { title, text } = interruptionWords(interruption, host.preferences.language);
+  const message = createMessage("system", title, text, [{ kind: "interruption", ...interruption }]);
+  changeThread(host, sessionId, { summary: title }, message);
 }
 
 function hasChanged(host: CorvantaBackendHost, { articleId, baseDigest }: z.infer<typeof ArticleUnderWay>): boolean {
@@ -150,7 +132,7 @@ function removeLeftLock(host: CorvantaBackendHost, sessionId: string, { startedA
 export function tellInterruptedActions(host: CorvantaBackendHost): void {
   for (const [sessionId, underWay] of host.actionsUnderWay) {
     const { kind, submissionId, articles } = underWay;
-    const known = kind === "image_gen" && hasPicturesOfTurn(host, sessionId) ? undefined : advice[kind];
+    const isTold = isToldWhenInterrupted(kind) && !(kind === "image_gen" && hasPicturesOfTurn(host, sessionId));
     const item = submissionId ? host.getSessionInbox(sessionId).get(submissionId) : undefined;
     const isResumable = item?.status === "paused";
     const isWaiting = pendingApprovalOf(host, sessionId) !== null;
@@ -159,11 +141,12 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
       askStageAgain(host, underWay.stage).catch((error) => console.warn("A deck's stage can't be asked again:", error));
     }
     // A turn that has ended, or has come to its next question, knew the outcome.
-    if (!known || (item && !isResumable) || isWaiting) continue;
+    if (!isTold || (item && !isResumable) || isWaiting) continue;
     if (kind === "commit" || kind === "command") removeLeftLock(host, sessionId, underWay);
     const written = articles.filter((article) => hasChanged(host, article));
-    tell(host, sessionId, known, {
-      action: underWay.action,
+    tell(host, sessionId, {
+      action: kind,
+      object: shorten(underWay.action, SHOWN_LENGTH),
       isResumable,
       written: written.length,
       total: articles.length,

@@ -33,6 +33,7 @@ const requiredFields: Readonly<Record<MessageBlock["kind"], Readonly<Record<stri
   video_gallery: gallery,
   prompt_corvanta_revision: { proposal: isRecord },
   knowledge_write: { report: isKnowledgeWriteReport },
+  interruption: { action: isText, object: isText },
   approval: {
     title: isText,
     detail: isText,

@@ -1,4 +1,5 @@
 // The typed blocks of a message.
+import { interruptionWords } from "../../../shared/approvals/interruption.ts";
 import type { MessageBlock } from "../../../shared/session/message-block.ts";
 import { type FailureCode, failureSentence } from "../../../shared/session/turn-failure.ts";
 import { localizeApprovalDetail, localizeApprovalTitle } from "../../approvals/approval-texts.ts";
@@ -58,6 +59,11 @@ const renderers: { [Kind in MessageBlock["kind"]]: (container: Element, block: B
     const { tone, title, lines } = describeKnowledgeWrite(report);
     container.append(callout(tone, title, ...lines));
   },
+  interruption: (container, interruption) =>
+    renderMarkdownInto(
+      container.appendChild(element("div", "message-block rich")),
+      interruptionWords(interruption, currentLanguage()).text,
+    ),
   approval(container, block) {
     if (!isToldByFeed(block.approvalId)) container.append(approvalBlock(block));
   },

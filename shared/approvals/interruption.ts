@@ -1,15 +1,28 @@
 // What a thread says of an action that was cut off by the end of the last run.
-import type { ApprovalKind } from "../../../shared/approvals/approval-request.ts";
-import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+import type { Language } from "../preferences/desktop-preferences.ts";
+import { textReader } from "../text/texts.ts";
+import { wecomLabelInEnglish } from "../wecom/operation-labels.ts";
+import type { ApprovalKind } from "./approval-request.ts";
+
+export interface Interruption {
+  /** The kind of its approval, or "video_render". */
+  action: string;
+  /** What it acted on; may be empty. */
+  object: string;
+  isResumable: boolean;
+  /** Of a write to the knowledge base, in articles. */
+  written: number;
+  total: number;
+}
 
 type Words = Readonly<Record<Language, string>>;
 /** What the action is called, what may be there, and the way on where no turn can be resumed. */
-export type Advice = Readonly<Record<"name" | "there" | "wayOn", Words>> & {
+type Advice = Readonly<Record<"name" | "there" | "wayOn", Words>> & {
   /** What a resume does, where the agent doesn't go on from what is there. */
   readonly resume?: Words;
 };
 
-export const texts = {
+const texts = {
   title: { "zh-CN": "操作中断", "en-US": "Interrupted" },
   cutOff: {
     "zh-CN": "Corvanta 在这个操作完成之前退出了：{name}",
@@ -34,7 +47,7 @@ const project: Advice = {
 };
 
 /** The kinds that are missing wait again, or the start ends their work by itself. */
-export const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
+const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
   video_render: {
     name: { "zh-CN": "渲染视频", "en-US": "Render video" },
     there: { "zh-CN": "没有生成视频。", "en-US": "There is no video yet." },
@@ -116,3 +129,25 @@ export const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
   node_project: project,
   game_live_demo: project,
 };
+
+/** False for a kind that the thread needn't name. */
+export const isToldWhenInterrupted = (action: string): boolean => Object.hasOwn(advice, action);
+
+/** The text is Markdown. */
+export function interruptionWords(interruption: Interruption, language: Language): { title: string; text: string } {
+  const { action, object, isResumable, written, total } = interruption;
+  const known = advice[action as keyof typeof advice];
+  const t = textReader({ ...texts, ...known! }, () => language);
+  if (!known) return { title: t("title"), text: "" };
+  const shown = language === "en-US" ? (wecomLabelInEnglish(object) ?? object) : object;
+  const name = [t("name"), shown && asCode(shown)].filter(Boolean).join(" ");
+  const advised = [t("there", { written, total }), t(isResumable ? "resume" : "wayOn")];
+  return { title: t("title"), text: `${t("cutOff", { name })}\n\n${advised.join(language === "zh-CN" ? "" : " ")}` };
+}
+
+/** On one line, whatever it holds. */
+function asCode(text: string): string {
+  const line = text.replace(/\s+/g, " ").trim();
+  const fence = "`".repeat(1 + Math.max(0, ...(line.match(/`+/g) ?? []).map(({ length }) => length)));
+  return fence.length > 1 ? `${fence} ${line} ${fence}` : `${fence}${line}${fence}`;
+}
