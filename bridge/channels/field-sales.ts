@@ -2,6 +2,7 @@ import type {
   AddablePage,
   AddableRequest,
   CandidateMarkers,
+  CandidatesRequest,
   CustomerMarkers,
   CustomerMarkersRequest,
   CustomerPage,
@@ -48,9 +49,7 @@ export const fieldSalesMembers = {
   fsListAddable: request<[AddableRequest], AddablePage>("field-sales:list-addable"),
   fsListUnlocated: request<[UnlocatedRequest], UnlocatedPage>("field-sales:list-unlocated"),
   fsGetCustomerMarkers: request<[CustomerMarkersRequest], CustomerMarkers>("field-sales:get-customer-markers"),
-  fsGetCandidateMarkers: request<[Omit<AddableRequest, "count">], CandidateMarkers>(
-    "field-sales:get-candidate-markers",
-  ),
+  fsGetCandidateMarkers: request<[CandidatesRequest], CandidateMarkers>("field-sales:get-candidate-markers"),
   /** The middle of the customers in a city; for "" in the city with most of them. */
   fsGetMiddleOfCity: request<[city: string], LngLat | null>("field-sales:get-middle-of-city"),
   fsGetConfig: request<[], EffectiveFieldSalesConfig>("field-sales:get-config"),

@@ -1,6 +1,6 @@
 // How the customers reach the page: there may be hundreds of thousands, so it gets what it shows.
 import type { AddableSite, CandidateSite, PoolFilter } from "./addable-sites.ts";
-import type { ColorBy, MapMarkerModel, MarkerGroup } from "./map-markers.ts";
+import type { ColorBy, MapMarkerModel, MapView, MarkerGroup } from "./map-markers.ts";
 import type { FieldSalesData, FieldSalesSite } from "./records.ts";
 import type { RosterFilters, RosterRow } from "./roster-rows.ts";
 
@@ -44,6 +44,12 @@ export interface AddableRequest {
   count: number;
 }
 
+export interface CandidatesRequest {
+  planId: string;
+  filter: PoolFilter;
+  view: MapView;
+}
+
 /** The first ones by name. */
 export interface AddablePage {
   sites: AddableSite[];
@@ -60,7 +66,10 @@ export interface CustomerMarkers {
   groups: MarkerGroup[];
 }
 
-export type CustomerMarkersRequest = { colorBy: ColorBy };
+export interface CustomerMarkersRequest {
+  colorBy: ColorBy;
+  view: MapView;
+}
 
 export interface UnlocatedRequest {
   /** The id of the last site of the page before; absent for the first page. */

@@ -60,19 +60,34 @@ export interface MarkerGroup extends LngLat {
   count: number;
 }
 
+/** What a map shows: where its middle is, and how near it is, in the steps of map services. */
+export interface MapView {
+  center: LngLat;
+  zoom: number;
+}
+
+/** Between the provinces. */
+export const WHOLE_COUNTRY: MapView = { center: { lng: 104, lat: 37.5 }, zoom: 4 };
+
 /** The map's script holds the window for seconds with more. */
 const MOST_MARKERS = 1_000;
+const pixelsOfDegree = (zoom: number) => (256 * 2 ** zoom) / 360;
+const GROUP_PIXELS = 64;
+const HALF_VIEW_PIXELS = 900;
 
-/** Of too many places the lonely ones stay, and the others are gathered in cells just wide enough. */
+/** Of too many places those near each other are gathered: as near as the view tells apart, and elsewhere by provinces. */
 export function gatherPlaces<Place extends LngLat>(
   places: readonly Place[],
-  most = MOST_MARKERS,
+  { center, zoom }: MapView = WHOLE_COUNTRY,
 ): { places: Place[]; groups: MarkerGroup[] } {
-  if (places.length <= most) return { places: [...places], groups: [] };
-  let cells = new Map<string, Place[]>();
-  for (let degrees = 0.01; cells.size === 0 || cells.size > most; degrees *= 2) {
-    cells = Map.groupBy(places, ({ lng, lat }) => `${Math.floor(lng / degrees)} ${Math.floor(lat / degrees)}`);
-  }
+  if (places.length <= MOST_MARKERS) return { places: [...places], groups: [] };
+  const reach = HALF_VIEW_PIXELS / pixelsOfDegree(zoom);
+  const isInView = ({ lng, lat }: LngLat) => Math.abs(lng - center.lng) < reach && Math.abs(lat - center.lat) < reach;
+  const cells = Map.groupBy(places, (place) => {
+    const cellZoom = isInView(place) ? zoom : WHOLE_COUNTRY.zoom;
+    const cellOf = (degrees: number) => Math.floor((degrees * pixelsOfDegree(cellZoom)) / GROUP_PIXELS);
+    return [cellZoom, cellOf(place.lng), cellOf(place.lat)].join();
+  });
   const gathered = [...cells.values()];
   return {
     places: gathered.flatMap((cell) => (cell.length === 1 ? cell : [])),

@@ -52,10 +52,11 @@ export function typeIntoComposer(text: string): void {
 }
 
 function handleBeforeInput(event: InputEvent): void {
-  // Of dictated lines the browser makes blocks that run into the text around them.
-  if (event.inputType === "insertText" && event.data?.includes("\n")) {
+  if (isTextOfItsOwn(event)) {
     event.preventDefault();
-    typeIntoComposer(event.data);
+    const [place] = event.getTargetRanges();
+    if (place) selectRange(place);
+    typeIntoComposer(event.data!);
     return;
   }
   const { start, end } = getComposerCaret();
@@ -73,6 +74,18 @@ function handleBeforeInput(event: InputEvent): void {
   else setComposerText("", 0);
   followEdit();
 }
+
+/**
+ * Of dictated lines the browser makes blocks that run into the text around them, and it takes seconds for a long text,
+ * which is then to be split after all.
+ */
+function isTextOfItsOwn({ inputType, data }: InputEvent): boolean {
+  const isSetIn = inputType === "insertText" || inputType === "insertFromDrop";
+  return isSetIn && data !== null && (data.includes("\n") || data.length > 1_000);
+}
+
+const selectRange = ({ startContainer, startOffset, endContainer, endOffset }: StaticRange) =>
+  getSelection()?.setBaseAndExtent(startContainer, startOffset, endContainer, endOffset);
 
 function handleInput(inputType?: string): void {
   // The Edit menu works on the browser's history, which has just changed the text in its own way.

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { account, dataOf, site, stop } from "../../../../shared/field-sales/field-sales.fixture.ts";
+import { WHOLE_COUNTRY } from "../../../../shared/field-sales/map-markers.ts";
 import { createTestHost } from "../../../test-host.fixture.ts";
 import { recordsQueries } from "./queries.ts";
 
@@ -31,7 +32,7 @@ test("a customer counts by its primary site, and the map shows every located sit
   const { totals, accounts, sites } = recordsQueries.overview(data);
   expect(totals).toMatchObject({ accounts: 3, located: 1, sites: { located: 3, pending: 2 }, stages: ["意向"] });
   expect([accounts.map(({ id }) => id), sites.map(({ id }) => id)]).toEqual([["first"], ["first-2"]]);
-  const { places } = recordsQueries.markers(data, { colorBy: "tier" });
+  const { places } = recordsQueries.markers(data, { colorBy: "tier", view: WHOLE_COUNTRY });
   expect(places.map(({ siteId }) => siteId)).toEqual(["marked-1", "first-1"]);
 });
 
@@ -67,9 +68,15 @@ test("of a long list the page gets what it shows, and every count, search and ma
   await Promise.all(moved.map((one) => host.upsertFieldSalesSite(one)));
   expect(await ask("unlocated", { after: sites.at(-1)!.id, count: 1 })).toMatchObject({ left: count - 1_500 });
 
-  const { places, groups } = await ask("markers", { colorBy: "tier" });
-  expect(places.length + groups.length).toBeLessThanOrEqual(1_000);
-  expect(groups.reduce((sum, group) => sum + group.count, places.length)).toBe(1_500);
+  const near = { center: { lng: 100, lat: 20 }, zoom: 14 };
+  const [far, close] = await Promise.all(
+    [WHOLE_COUNTRY, near].map((view) => ask("markers", { colorBy: "tier", view })),
+  );
+  for (const { places, groups } of [far!, close!]) {
+    expect(places.length + groups.length).toBeLessThan(1_000);
+    expect(groups.reduce((sum, group) => sum + group.count, places.length)).toBe(1_500);
+  }
+  expect([far!.places, close!.places.map(({ title }) => title)]).toEqual([[], ["客户0"]]);
 
   await host.addSitesToPlan(plan.id, [sites[7]!.id]);
   const readWhole = vi.spyOn(host.fieldSalesRecords, "read");

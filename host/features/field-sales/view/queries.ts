@@ -7,6 +7,7 @@ import type {
   AddablePage,
   AddableRequest,
   CandidateMarkers,
+  CandidatesRequest,
   CustomerMarkers,
   CustomerMarkersRequest,
   CustomerPage,
@@ -41,11 +42,11 @@ export const recordsQueries = {
     return { sites: firstInOrder(sites, byName, count), total: sites.length };
   },
 
-  candidates: (data: FieldSalesData, { planId, filter }: Omit<AddableRequest, "count">): CandidateMarkers =>
-    gatherPlaces(selectCandidateSites(data, planId, filter)),
+  candidates: (data: FieldSalesData, { planId, filter, view }: CandidatesRequest): CandidateMarkers =>
+    gatherPlaces(selectCandidateSites(data, planId, filter), view),
 
-  markers: (data: FieldSalesData, { colorBy }: CustomerMarkersRequest): CustomerMarkers =>
-    gatherPlaces(buildMapMarkers(data, colorBy)),
+  markers: (data: FieldSalesData, { colorBy, view }: CustomerMarkersRequest): CustomerMarkers =>
+    gatherPlaces(buildMapMarkers(data, colorBy), view),
 
   unlocated({ sites }: FieldSalesData, { after, count }: UnlocatedRequest): UnlocatedPage {
     // Those of the page before may be located by now, so its end is looked for among all.

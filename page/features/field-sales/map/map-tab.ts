@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
-import type { ColorBy } from "../../../../shared/field-sales/map-markers.ts";
+import { type ColorBy, type MapView, WHOLE_COUNTRY } from "../../../../shared/field-sales/map-markers.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { type ProgressCount, progressBar } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
@@ -13,11 +13,7 @@ import { type MapState, mapPlace } from "./map-place.ts";
 import { currentAmapMapStyle, currentTheme } from "./map-style.ts";
 import { customerMarker, groupMarker, legendOf } from "./markers.ts";
 import { RegionPath } from "./region-path.ts";
-import { LEVEL_ZOOM } from "./regions.ts";
 import { t } from "./texts.ts";
-
-/** Where both maps begin, between the provinces. */
-export const MAP_CENTER = { lng: 104, lat: 37.5 };
 
 const colorByCapsuleLabel = (colorBy: ColorBy) => t(colorBy === "tier" ? "colorByTier" : "colorByStage");
 
@@ -36,13 +32,16 @@ export class CustomerMap {
   #status = "";
   #state: MapState = { kind: "none" };
   #colorBy: ColorBy = "tier";
+  #view = WHOLE_COUNTRY;
+  /** Customers near each other share a marker, until the view is near enough to tell them apart. */
+  #isGathered = false;
   #opening: Promise<void> | undefined;
   readonly #regions: RegionPath;
   readonly #drawings = createLatestOnlyGuard();
 
   constructor(fieldSales: FieldSales, onDataChanged: (data: FieldSalesOverview) => void) {
     this.fieldSales = fieldSales;
-    this.#regions = new RegionPath(fieldSales);
+    this.#regions = new RegionPath(fieldSales, (view) => this.#moveTo(view));
     this.onDataChanged = async (data) => {
       this.data = data;
       onDataChanged(data);
@@ -85,8 +84,8 @@ export class CustomerMap {
       });
       const { config } = await resolveAmapRuntimeConfig(api, stored);
       const sdk = await maps.loadAMap(config);
-      const view = { zoom: LEVEL_ZOOM.country, center: MAP_CENTER, mapStyle: currentAmapMapStyle() };
-      await sdk.call("createMap", "customers", view);
+      this.#view = WHOLE_COUNTRY;
+      await sdk.call("createMap", "customers", { ...this.#view, mapStyle: currentAmapMapStyle() });
       this.sdk = sdk;
       this.#setState({ kind: "shown" });
       void this.renderMarkers();
@@ -95,6 +94,12 @@ export class CustomerMap {
       const reason = t("failed", { reason: errorReason(error) });
       this.#setState({ kind: "failed", reason, needsKeys: error instanceof MissingMapKeys });
     }
+  }
+
+  #moveTo(view: MapView): void {
+    this.#view = view;
+    void this.sdk?.call("moveTo", "customers", view.zoom, view.center);
+    if (this.#isGathered) void this.renderMarkers();
   }
 
   #setState(state: MapState): void {
@@ -124,8 +129,12 @@ export class CustomerMap {
     if (!sdk || !this.data) return;
     const isLatest = this.#drawings.begin();
     try {
-      const { places, groups } = await this.fieldSales.api.fsGetCustomerMarkers({ colorBy: this.#colorBy });
+      const { places, groups } = await this.fieldSales.api.fsGetCustomerMarkers({
+        colorBy: this.#colorBy,
+        view: this.#view,
+      });
       if (!isLatest() || sdk !== this.sdk) return;
+      this.#isGathered = groups.length > 0;
       const markers = [...places.map(customerMarker), ...groups.map((group) => groupMarker(group))];
       void sdk.call("drawMarkers", "customers", markers);
       this.say("");

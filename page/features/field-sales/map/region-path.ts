@@ -1,5 +1,6 @@
 // The way from the country down to a district: which region the map shows, and what lies in it.
 import { html, nothing, type TemplateResult } from "lit-html";
+import type { MapView } from "../../../../shared/field-sales/map-markers.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { selectControl } from "../../../controls/choice.ts";
 import type { FieldSales } from "../field-sales.ts";
@@ -22,12 +23,14 @@ type Below = { note: string; canRetry?: boolean } | { regions: SubRegion[] } | n
 
 export class RegionPath {
   readonly #fieldSales: FieldSales;
+  readonly #moveTo: (view: MapView) => void;
   readonly #stack: RegionEntry[] = [{ level: "country", code: "100000", name: "全国" }];
   #below: Below = null;
   #sdk: AmapSdk | undefined;
 
-  constructor(fieldSales: FieldSales) {
+  constructor(fieldSales: FieldSales, moveTo: (view: MapView) => void) {
     this.#fieldSales = fieldSales;
+    this.#moveTo = moveTo;
   }
 
   get #current(): RegionEntry {
@@ -62,14 +65,14 @@ export class RegionPath {
     if (!isCurrent()) return;
     try {
       const answer = relayed ?? (await searchDistrictSdk(sdk, region.code, (reason) => note(reason, true)));
-      if (isCurrent()) this.#enter(sdk, region.level, answer, name);
+      if (isCurrent()) this.#enter(region.level, answer, name);
     } catch (error) {
       note(errorReason(error), true);
     }
   }
 
-  #enter(sdk: AmapSdk, level: RegionLevel, { center, subs }: RegionAnswer, name: string): void {
-    if (center) void sdk.call("moveTo", "customers", LEVEL_ZOOM[level], center);
+  #enter(level: RegionLevel, { center, subs }: RegionAnswer, name: string): void {
+    if (center) this.#moveTo({ center, zoom: LEVEL_ZOOM[level] });
     this.#show(subs.length ? { regions: subs } : { note: t("noRegions", { name }), canRetry: true });
   }
 

@@ -1,6 +1,6 @@
 import type { PoolFilter } from "../../../../shared/field-sales/addable-sites.ts";
 import type { CandidateMarkers, FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
-import { middleOf } from "../../../../shared/field-sales/map-markers.ts";
+import { middleOf, WHOLE_COUNTRY } from "../../../../shared/field-sales/map-markers.ts";
 import type { LngLat } from "../../../../shared/field-sales/map-service.ts";
 import type { VisitPlan, VisitStop } from "../../../../shared/field-sales/records.ts";
 import { isLocated } from "../../../../shared/field-sales/roster-rows.ts";
@@ -11,7 +11,6 @@ import type { AmapSdk } from "../map/load-sdk.ts";
 import { type MapConfig, MissingMapKeys, resolveAmapRuntimeConfig } from "../map/map-keys.ts";
 import type { MapState } from "../map/map-place.ts";
 import { currentAmapMapStyle, currentTheme } from "../map/map-style.ts";
-import { MAP_CENTER } from "../map/map-tab.ts";
 import { effectiveOrigin } from "../routes/origins.ts";
 import { createPlanMapView, stopsOfPlan } from "../routes/plan-markers.ts";
 import { t } from "./texts.ts";
@@ -59,6 +58,7 @@ export class VisitPlans {
   #openingMap: Promise<AmapSdk> | undefined;
   /** False until a customer has a place that the map could turn to. */
   #isFocused = false;
+  #view = WHOLE_COUNTRY;
 
   constructor(fieldSales: FieldSales) {
     this.fieldSales = fieldSales;
@@ -210,7 +210,7 @@ export class VisitPlans {
     this.fieldSales.draw();
     const { config } = await resolveAmapRuntimeConfig(api, await api.fsGetConfig());
     const sdk = await maps.loadAMap(config);
-    await sdk.call("createMap", "plan", { zoom: 10, center: MAP_CENTER, mapStyle: currentAmapMapStyle() });
+    await sdk.call("createMap", "plan", { zoom: 10, center: WHOLE_COUNTRY.center, mapStyle: currentAmapMapStyle() });
     this.sdk = sdk;
     this.mapState = { kind: "shown" };
     this.fieldSales.draw();
@@ -223,7 +223,7 @@ export class VisitPlans {
     const { sdk, planId } = this;
     if (!sdk) return;
     const isLatest = this.#drawings.begin();
-    const request = planId && { planId, filter: this.poolFilter };
+    const request = planId && { planId, filter: this.poolFilter, view: this.#view };
     try {
       const candidates = request ? await this.fieldSales.api.fsGetCandidateMarkers(request) : noCandidates;
       if (!isLatest() || sdk !== this.sdk) return;
@@ -275,6 +275,9 @@ export class VisitPlans {
   #moveTo(place: LngLat, zoom: number): void {
     void this.sdk?.call("moveTo", "plan", zoom, place);
     this.#isFocused = true;
+    this.#view = { center: place, zoom };
+    // What shares a marker may be told apart here.
+    if (this.candidates.groups.length) void this.renderPlanMap();
   }
 
   syncTheme(): void {
