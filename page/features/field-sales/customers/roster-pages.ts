@@ -17,7 +17,6 @@ export class RosterPages {
   shown = 0;
   readonly #options: RosterPagesOptions;
   readonly #runs = createLatestOnlyGuard();
-  #isLatest = this.#runs.begin();
   #filters: RosterFilters | undefined;
   #pages = new Map<number, RosterRow[]>();
 
@@ -26,11 +25,12 @@ export class RosterPages {
   }
 
   /** Resolves to false if another call has overtaken it, or if it failed. The rows of before stay until the new ones are there. */
-  async open(filters: RosterFilters): Promise<boolean> {
+  async open(wanted: RosterFilters): Promise<boolean> {
     const isLatest = this.#runs.begin();
+    // The user goes on typing.
+    const filters = { ...wanted };
     const first = await this.#read(filters, 0);
     if (!first || !isLatest()) return false;
-    this.#isLatest = isLatest;
     this.#filters = filters;
     this.#pages = new Map([[0, first.rows]]);
     this.shown = first.shown;
@@ -51,16 +51,17 @@ export class RosterPages {
     const known = this.#pages.get(number);
     if (known) return known;
     const pages = this.#pages.set(number, []);
+    // A page that fails stays empty: each drawing would ask for it again.
     void this.#read(this.#filters!, number).then((page) => {
-      if (page) pages.set(number, page.rows);
-      else pages.delete(number);
-      if (page && pages === this.#pages && this.#isLatest()) this.#options.changed();
+      if (!page) return;
+      pages.set(number, page.rows);
+      if (pages === this.#pages) this.#options.changed();
     });
     return [];
   }
 
   #read(filters: RosterFilters, page: number): Promise<CustomerPage | undefined> {
-    const request = { filters: { ...filters }, start: page * ROWS_A_PAGE, count: ROWS_A_PAGE };
+    const request = { filters, start: page * ROWS_A_PAGE, count: ROWS_A_PAGE };
     return this.#options.read(request).catch((error) => {
       this.#options.failed(error);
       return undefined;
