@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder, folderWith } from "../../../test-host.fixture.ts";
@@ -53,4 +53,13 @@ test("nothing is written outside the output folder", { tags: "posix" }, async ()
   await expect(promote("file", "link/file")).rejects.toThrow("symlink ancestor is unsafe");
   await expect(promoteInto(link)).rejects.toThrow("promotion root is unsafe");
   await expect(promoteInto(join(staging, "folder"))).rejects.toThrow("roots overlap");
+});
+
+test("what a killed promotion has left stands in nobody's way", async () => {
+  const { output, promote, published } = setUp();
+  folderWith({ "file.video-corvanta-lock": "", "folder/.video-corvanta-claim": "", "folder/half": "" }, output);
+  for (const name of ["file.video-corvanta-lock", "folder/.video-corvanta-claim"]) utimesSync(join(output, name), 1, 1);
+  await promote("file");
+  await promote("folder");
+  expect(published()).toEqual(["file", "folder", "folder/inner", "folder/inner/page"]);
 });

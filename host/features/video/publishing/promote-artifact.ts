@@ -94,7 +94,8 @@ async function publishDirectory(source: string, destination: string, outputRoot:
         if ((await readFile(claim, "utf8").catch(() => null)) === token) await tryToRemove(destination);
         throw error;
       }
-      await tryToRemove(claim);
+      // A folder that keeps it counts as half done.
+      await rm(claim);
     });
   });
 }
