@@ -11,7 +11,7 @@ export function answerAccountRequests(door: RequestDoor, host: CorvantaBackendHo
     connectAccount: (credential) => safely(changeAccount(() => host.connectAccount(credential))),
     replaceAccountCredential: (credential) => safely(changeAccount(() => host.replaceAccountCredential(credential))),
     refreshAccountModels: () => safely(host.refreshAccountModels()),
-    disconnectAccount: () => changeAccount(() => host.disconnectAccount()),
+    disconnectAccount: () => changeAccount(ifSavable(host, host.disconnectAccount)),
     getAccountBootstrap: () => host.getAccountBootstrap(),
     setAccountModelSelection: (selection) => host.setAccountModelSelection(selection),
     getAccountUsage: () => host.getAccountUsage(),
