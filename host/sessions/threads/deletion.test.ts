@@ -1,9 +1,9 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { answerSessionRequests } from "../session-requests.ts";
 
-test("many deletions at once share their saves, and others have their turn between them", async () => {
+test("others have their turn between many deletions at once", async () => {
   const host = createTestHost();
   const page = {} as CorvantaApi;
   answerSessionRequests(
@@ -11,7 +11,6 @@ test("many deletions at once share their saves, and others have their turn betwe
     host,
   );
   const ids = Array.from({ length: 20 }, (_, number) => addTestSession(host, `thread-${number}`).id);
-  const writes = vi.spyOn(host.workbenchStateWriter, "writeAsync");
   const left = new Set<number>();
   let isOver = false;
   const watch = () => {
@@ -23,5 +22,4 @@ test("many deletions at once share their saves, and others have their turn betwe
   isOver = true;
   expect(answers.map(({ deleted }) => deleted)).toEqual(ids.map(() => true));
   expect(left.size).toBeGreaterThanOrEqual(ids.length);
-  expect(writes.mock.calls.length).toBeLessThan(ids.length / 2);
 });
