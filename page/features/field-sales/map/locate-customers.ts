@@ -45,6 +45,7 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
     let locatedCount = 0;
     let failedCount = 0;
     let reason = "";
+    let saving: Promise<unknown> = Promise.resolve();
     for (let start = 0; targets.length && !stopped.signal.aborted; start += SAVED_TOGETHER) {
       const { located, failed, refusal } = await geocodeSites(
         targets,
@@ -52,13 +53,19 @@ export async function runGeocode(map: CustomerMap): Promise<void> {
         (done) => progress(start + done),
         stopped.signal,
       );
+      // Asked for before the save, which keeps a long list for seconds; the lookups go on meanwhile.
+      const following = stopped.signal.aborted ? [] : (await next(targets.at(-1)!.id)).sites;
+      await saving;
       if (isOutdated) return;
-      await Promise.all(located.map((site) => fieldSales.api.fsUpsertSite(site)));
+      saving = Promise.all(located.map((site) => fieldSales.api.fsUpsertSite(site)));
+      // The next wait for it tells the failure.
+      saving.catch(() => {});
       locatedCount += located.length;
       failedCount += failed.length;
       reason = refusal || reason;
-      ({ sites: targets } = await next(targets.at(-1)!.id));
+      targets = following;
     }
+    await saving;
     if (isOutdated) return;
     await map.onDataChanged(await fieldSales.api.fsGetOverview());
     map.runNote = formatGeocodeResultNote(locatedCount, failedCount, reason);
