@@ -1,6 +1,7 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { filePermissionCovers } from "../../permissions/gate/files/file-operation.ts";
 import {
   type AssessedFileTarget,
   assessFileTargets,
@@ -24,5 +25,5 @@ export function approvalCoversTargets(
   const key = ({ path, canonicalPath, recursive = false }: AssessedFileTarget) =>
     JSON.stringify([path, canonicalPath, recursive]);
   const approved = new Set(approval.filePermission.operations.flatMap((operation) => operation.targets.map(key)));
-  return targets.every((target) => approved.has(key(target))) && host.filePermissionIsCurrent(approval);
+  return targets.every((target) => approved.has(key(target))) && filePermissionCovers(host, approval, targets);
 }

@@ -145,9 +145,7 @@ function createFileAccessCheck(host: CorvantaBackendHost, { run, plans }: FileAc
     }
     const targetsHold = ticket?.filePermission
       ? fileTicketOf(host, sessionId)?.filePermission === ticket.filePermission &&
-        (operations === plans
-          ? host.filePermissionIsCurrent(ticket, targets)
-          : filePermissionCovers(host, ticket, targets))
+        filePermissionCovers(host, ticket, targets)
       : canonicalSecurityTargetsMatch(targets);
     if (!stillHolds() || !targetsHold) {
       throw new Error("File authority or canonical targets changed before native access.");

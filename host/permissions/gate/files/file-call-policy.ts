@@ -9,7 +9,7 @@ import { sessionEventRoot } from "../../../sessions/state/session-events.ts";
 import { fileReadingTools } from "../../security/file-targets.ts";
 import { fileApprovalTicketContext } from "../call-contexts.ts";
 import { permissionOwnerIfAny } from "../permission-owner.ts";
-import { type FileCallAccess, fileOperation, filePermissionIsCurrent, isSameFileOperation } from "./file-operation.ts";
+import { type FileCallAccess, fileOperation, filePermissionCovers, isSameFileOperation } from "./file-operation.ts";
 import { scopedFileAllowed } from "./scoped-file-access.ts";
 
 export const FILE_ACCESS_DENIED = "File access denied by Security Center.";
@@ -55,8 +55,8 @@ function refuseIfDenied(file: FileCallAccess | null): FileCallAccess | null {
 function ticketFor(host: CorvantaBackendHost, { operation }: FileCallAccess) {
   const ticket = fileApprovalTicketContext.getStore();
   if (!ticket || ticket.sessionId !== executionContext.getStore()) return null;
-  const coversCall = ticket.filePermission?.operations.some((approved) => isSameFileOperation(approved, operation));
-  return coversCall && filePermissionIsCurrent(host, ticket) ? ticket : null;
+  const approved = ticket.filePermission?.operations.find((known) => isSameFileOperation(known, operation));
+  return approved && filePermissionCovers(host, ticket, approved.targets) ? ticket : null;
 }
 
 const targetPaths = ({ assessment }: FileCallAccess) => assessment.targets.map(({ path }) => path);

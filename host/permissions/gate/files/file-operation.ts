@@ -81,7 +81,7 @@ export function plannedFileOperation(plan: FilesystemActionPlan, index: number):
 export const fileInputFingerprint = (input: unknown): string => hash("sha256", canonicalJson(input));
 
 export const isSameFileOperation = (left: FileAccessOperation, right: FileAccessOperation): boolean =>
-  canonicalJson(left) === canonicalJson(right);
+  left.inputFingerprint === right.inputFingerprint && canonicalJson(left) === canonicalJson(right);
 
 /** True while the rules, the grants and the targets are what they were when the permission was taken. */
 export function filePermissionIsCurrent(
@@ -95,7 +95,10 @@ export function filePermissionIsCurrent(
   return filePermissionCovers(host, approval, [...approved, ...additionalTargets]);
 }
 
-/** The same for some of the targets, where the others have been looked at and there may be thousands. */
+/**
+ * The same for some of the targets. An approval can name thousands: all are looked at before the first of its operations,
+ * and each once more right before its own.
+ */
 export function filePermissionCovers(
   host: CorvantaBackendHost,
   approval: ApprovalRequest,

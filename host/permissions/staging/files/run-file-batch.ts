@@ -18,12 +18,14 @@ import { planFileChanges } from "../../../agent/plans/write-plans.ts";
 import { validateProviderToolCall } from "../../../agent/policy/validate-tool-call.ts";
 import type { ProviderPromptContext } from "../../../agent/turn/prompt-context-record.ts";
 import { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
+import { letOthersRun } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { requireSession } from "../../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";
 import { fileApprovalTicketContext } from "../../gate/call-contexts.ts";
 import { RUN_WITHIN_MODEL_TURN } from "../../gate/commands/allowed-provider-command.ts";
+import { filePermissionCovers } from "../../gate/files/file-operation.ts";
 import { completeResults, resultOfRun, resultsById } from "../tool-answers.ts";
 import { changesFiles } from "./file-batch-texts.ts";
 import { deferredResult, remainingBatch, retainPausedFileAccessApproval } from "./paused-file-batch.ts";
@@ -107,9 +109,18 @@ async function runBatch(host: CorvantaBackendHost, batch: Batch): Promise<void> 
     for (const refusal of refusals) results.set(refusal.tool_use_id, refusal);
     return;
   }
+  const operations = Map.groupBy(approval.filePermission?.operations ?? [], ({ toolCallId }) => toolCallId);
+  const isCurrent = (call: ToolCallUse) =>
+    call === calls[0]
+      ? host.filePermissionIsCurrent(approval)
+      : filePermissionCovers(
+          host,
+          approval,
+          (operations.get(call.id) ?? []).flatMap(({ targets }) => targets),
+        );
   for (const call of calls) {
     const mayRun = host.getLiveContinuationOwner(sessionId) && !host.userPausedSessions.has(sessionId);
-    if (!mayRun || !host.filePermissionIsCurrent(approval)) {
+    if (!mayRun || !isCurrent(call)) {
       throw new Error("File approval changed or its owner is unavailable before execution.");
     }
     if (changesFiles(call)) await changeFile(host, batch, call);
@@ -124,6 +135,7 @@ async function prepare(host: CorvantaBackendHost, { approved, policyContext, led
   const calls: ToolCallUse[] = [];
   const refusals: ToolCallResult[] = [];
   for (const asked of approved) {
+    await letOthersRun();
     const call = host.fileCallForPolicy(asked, ledger, policyContext.workspacePath);
     const checked = validateProviderToolCall(call, host.fileCallPolicy(call, policyContext, ledger), ledger);
     // A read meets the file policy once more, and has to look as it did when it was approved.
