@@ -77,6 +77,15 @@ test.each([
   "Tool use has not been enabled, because it is unsupported by this model",
   "This model doesn't support tool use.",
   "当前模型不支持工具调用",
+  "该模型的工具调用功能未开启",
+  "`tools` is not supported by this model",
+  "This model does not support function calling. Remove the tools and try again.",
+  "Function call is not supported for this model.",
+  "Tools are not supported by this server",
+  "Unknown parameter: 'tools'.",
+  'Invalid JSON payload received. Unknown name "tools": Cannot find field.',
+  "create() got an unexpected keyword argument 'tools'",
+  `[{"type":"extra_forbidden","loc":["body","tools"],"msg":"Extra inputs are not permitted","input":"images"}]`,
 ])("%s: the model takes no tools", (message) => {
   expect(isToolUnsupportedError(new Error(message))).toBe(true);
 });
@@ -90,6 +99,22 @@ test.each([
   "No tool output found for function call call_1",
   "Invalid 'tools': array too long. Expected at most 128 items.",
   "Images in tool results are not supported",
+  `error parsing tool call: raw='{"path":"b.txt', err=unexpected end of JSON input`,
+  "Failed to parse tool call arguments as JSON: [json.exception.parse_error.101] unexpected end of input",
+  "Failed to parse tool call: Unexpected end of content",
+  "An unexpected error occurred while processing the tool call",
+  "Tool calls are temporarily not available. Please retry.",
+  "Tool calling is not available right now",
+  "工具调用暂时不可用，请稍后重试",
+  "工具调用参数解析失败：不支持的转义字符",
+  "The model called an unknown tool: read_fil",
+  "Unknown tool call id: call_1",
+  "Unexpected tool call in the last message",
+  "The tool call is not allowed here",
+  "This model doesn't support tool use in streaming mode.",
+  "Tool calls are not allowed in user messages",
+  '[{"type":"extra_forbidden","loc":["body","tools",0,"function","strict"],"msg":"Extra inputs are not permitted"}]',
+  "No tool calls were found, unexpected token <",
 ])("%s: the model takes tools", (message) => {
   expect(isToolUnsupportedError(new Error(message))).toBe(false);
 });

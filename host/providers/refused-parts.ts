@@ -2,19 +2,40 @@
 import { errorMessage } from "../../shared/text/error-message.ts";
 import { failedRequestStatus } from "./transient-failure.ts";
 
-const toolSubject =
-  /(?<![\w.])tools(?![\w[]|\.\w)|\btools? (?:param|use\b|usage|support|calls?\b|calling|choice requires)|function[ _-]?call(?:s|ing)?\b|工具|函数调用/i;
-const refusal =
-  /(?:\bnot|n't|\bno|\bcannot) (?:(?:yet|currently|been|have|the) )*(?:support|enabled|permitted|allowed|available|compatible|use\b|tool (?:support|use))|unsupported|unrecogni[sz]ed|unknown|unexpected|extra_forbidden|cannot find field|must be verified|requires? --|no endpoints found|不支持|未启用|未开启/i;
-/** What else a server can dislike about tools. Without them the same request would pass, and the user would lose them. */
-const partOfTools =
-  /\b(?:parallel|multiple|single|images?|schemas?|results?|mime|types?:|(?:call|tool)[ _]ids?)\b|tool[_ ]choice(?! requires)|tools?[.[]\d/i;
+/** Tools as such, not a call that the model has made, nor a part of the definitions. */
+const tools = /['"`]?\b(?:tools|(?:tool|function)[ _-]?(?:calls|calling|use|usage)|function[ _-]call)\b['"`]?/.source;
+const no = /(?:\bnot|n't|\bcannot) (?:(?:yet|currently|been|have) )*/.source;
+
+/** The sentences by which a server says that it takes no tools at all. In doubt the agent keeps its tools. */
+const toolRefusals = [
+  `(?:${no}(?:support|accept|allow|permit|have|use|take)|unsupported:?|\\bno (?:support for|endpoints found that support)) (?:the )?(?:use of )?${tools}`,
+  `(?<!\\b(?:this|that|the|a) )${tools} (?:is |are |has |have |does|do)?(?:${no}(?:supported|enabled|permitted|allowed|compatible|available (?:for|with|in|on|by) )|unsupported|disabled)`,
+  "\\btools? (?:param|choice|use|call).* requires? --",
+  `不(?:支持|接受)(?:使用)? ?(?:工具|函数|${tools})`,
+  `(?:工具|函数|${tools}) ?(?:调用|使用)?(?:功能)?(?:不支持|不受支持|未启用|未开启|未开通)`,
+].map((sentence) => new RegExp(sentence, "i"));
+
+/** Its words for a member that it doesn't know. What it quotes of the request beside them can hold anything. */
+const unknownTools =
+  /(?:unsupported|unrecogni[sz]ed|unknown|unexpected) (?:\w+ )*(?:parameter|argument|field|name|key|property|member)s?(?: supplied)?:? ['"`]?tools\b(?!['"`]?(?:\[|\.\w))|(?<![\w.])tools['")\]]*[:,]\D{0,30}extra(?:_forbidden| inputs)/i;
+
+/** What else a server can dislike about tools, or only for now. Without them the same request might pass. */
+const otherTrouble =
+  /\b(?:parallel|multiple|single|images?|schemas?|results?|outputs?|mime|types?:|named|arguments?|pars(?:e|ing)|json|stream\w*|messages?|roles?|(?:call|tool)[ _]ids?)\b|tool[_ ]choice(?! requires)|tools?[.[]\d|并行|图片|结果|解析|格式/i;
+const forNow = /temporar|at the moment|right now|\blater\b|暂时|稍后/i;
 
 /** The model, or its server, takes no tools at all. */
 export function isToolUnsupportedError(failure: unknown): boolean {
   const message = errorMessage(failure);
-  return toolSubject.test(message) && refusal.test(message) && !partOfTools.test(message);
+  if (failedRequestStatus(failure) === 429 || forNow.test(message)) return false;
+  const isPlain = (sentence: string) =>
+    toolRefusals.some((refusal) => refusal.test(sentence)) && !otherTrouble.test(sentence);
+  return unknownTools.test(message) || message.split(/[.;!?]\s|[。；！？\n]/).some(isPlain);
 }
+
+/** How a server says that it doesn't take a part of the request. "An unexpected error" says nothing of the kind. */
+const refusal =
+  /(?:\bnot|n't|\bno|\bcannot) (?:(?:yet|currently|been|have|the) )*(?:support|enabled|permitted|allowed|available|compatible|use\b)|unsupported|unrecogni[sz]ed|(?:unknown|unexpected) (?:\w+ )?(?:parameter|argument|field|name|key|property|member|value|variant|role)|extra_forbidden|extra inputs|cannot find field|must be verified|不支持|未启用|未开启/i;
 
 /** Some servers answer whatever they don't know with 500. */
 const refusingStatuses = new Set<unknown>([400, 422, 500]);
@@ -60,7 +81,8 @@ export function withoutSystemRole(body: object): object {
 /** The part of the body for which a server refused it, if the request makes sense without. */
 export function refusedMember(failure: unknown, body: object): string | undefined {
   const message = errorMessage(failure);
-  if (!refusingStatuses.has(failedRequestStatus(failure)) || !refusal.test(message)) return undefined;
+  if (!refusingStatuses.has(failedRequestStatus(failure)) || !refusal.test(message) || forNow.test(message))
+    return undefined;
   if (systemRole.test(message) && systemMessageOf(body)) return SYSTEM_ROLE;
   return Object.keys(dispensableMembers).find((name) => name in body && dispensableMembers[name]?.test(message));
 }

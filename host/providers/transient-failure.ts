@@ -28,9 +28,9 @@ export function isTransientModelFailure(failure: unknown, { abortSignal, hasDeli
   return looksLikeTransientGatewayError(failure) || connectionFailure(failure) !== undefined;
 }
 
-/** The words of a server that would refuse the same request again. */
+/** The words of a server that would refuse the same request again. A call that the model wrote badly is another next time. */
 const lastingFailure =
-  /invalid[_ ]request|context|too (?:long|large)|quota|billing|credit|policy|safety|filter|unsupported|tool[-_ ]?calls?|not (?:support|found|allowed)|only supports|requires? --|unauthori[sz]ed|authentication|permission|api[_ ]key/i;
+  /invalid[_ ]request|context|too (?:long|large)|quota|billing|credit|policy|safety|filter|unsupported|(?<!pars(?:e|ing) |processing (?:the )?)tool[-_ ]?calls?|not (?:support|found|allowed)|only supports|requires? --|unauthori[sz]ed|authentication|permission|api[_ ]key/i;
 
 export function isTransientWebFailure(failure: unknown, call: FailedCall = {}): boolean {
   return isTransientModelFailure(failure, call) || (!call.abortSignal?.aborted && isTimeout(failure));
