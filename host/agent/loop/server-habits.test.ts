@@ -82,8 +82,8 @@ test.each(allWires)("on the %s wire, a model that takes no tools can still be ta
   expect(JSON.stringify(thread.requests().at(-1))).toMatch(/Result of read_file.*alpha/);
   await thread.ask("Thanks", { text: "Fine." });
   expect(thread.session().messages.at(-1)?.blocks ?? []).not.toContainEqual(notice);
-  // The refusal is remembered: each of the four replies took one request, and one was refused.
-  expect([thread.requests().length, ...thread.statuses()]).toEqual([5, "completed", "completed", "completed"]);
+  // Each prompt offers the tools again, in case the server takes them by now.
+  expect([thread.requests().length, ...thread.statuses()]).toEqual([6, "completed", "completed", "completed"]);
 });
 
 test.each(allWires)("on the %s wire, a call that nobody can run is no answer", async (wire) => {

@@ -68,17 +68,39 @@ const rules: Record<ModelLimit, LimitRule> = {
 /** How long a limit is taken for granted. The server may load another model under the same name. */
 const memoryMs = 10 * 60_000;
 
+interface FoundLimit {
+  limit: ModelLimit;
+  until: number;
+}
+
 /** The limits that were found lately, by model. */
 export class KnownModelLimits {
-  readonly #found = new Map<string, { limit: ModelLimit; until: number }[]>();
+  readonly #found = new Map<string, readonly FoundLimit[]>();
 
-  /** Makes the call, and makes it again without what the model refuses. */
+  /** The user may have changed the model or its server. */
+  forget(model: string, limit: ModelLimit): void {
+    this.#found.set(
+      model,
+      this.#known(model).filter((one) => one.limit !== limit),
+    );
+  }
+
+  forgetAll(): void {
+    this.#found.clear();
+  }
+
+  #known(model: string): readonly FoundLimit[] {
+    return this.#found.get(model)?.filter(({ until }) => until > Date.now()) ?? [];
+  }
+
+  /** Makes the call, and makes it again without what the model refuses, unless a part of the answer was shown. */
   async keep<Answer>(
     model: string,
     request: OfferedRequest,
     call: (fitted: OfferedRequest) => Promise<Answer>,
+    hasDelivered: () => boolean,
   ): Promise<{ answer: Answer; limits: ReadonlySet<ModelLimit> }> {
-    const known = this.#found.get(model)?.filter(({ until }) => until > Date.now()) ?? [];
+    const known = this.#known(model);
     const limits = new Set(known.map(({ limit }) => limit));
     for (;;) {
       const broken = [...limits].filter((limit) => rules[limit].breaks(request));
@@ -90,7 +112,7 @@ export class KnownModelLimits {
         return { answer, limits };
       } catch (failure) {
         const limit = findRefused(failure, fitted);
-        if (!limit || limits.has(limit)) throw failure;
+        if (!limit || limits.has(limit) || hasDelivered()) throw failure;
         limits.add(limit);
       }
     }

@@ -5,6 +5,7 @@ import { buildFallbackContent, failureOfCall, validateProviderRequestOptions } f
 import { tooLongRequest } from "../too-long-request.ts";
 import { requestAnthropic } from "../transport/anthropic-transport.ts";
 import type { ModelCallOptions, ModelCallResult } from "../transport/call-options.ts";
+import { noteDeliveries } from "../transport/call-retries.ts";
 import { failureMessage } from "../transport/http/http-failure.ts";
 import { requestOpenAICompatibleWithToolRetries } from "../transport/openai-call.ts";
 import { sanitizeProviderContent } from "../wire/answer-text.ts";
@@ -54,12 +55,19 @@ export async function completePrompt(
     apiKey = routed.apiKey;
     const assembly = buildRequestAssembly(prompt, workspacePath, context, options);
     const tools = options.toolDefinitions ?? service.toolCatalogue();
+    let hasDelivered = false;
+    const streamObserver = noteDeliveries(options.streamObserver, () => {
+      hasDelivered = true;
+    });
     const call = (fitted: OfferedRequest) =>
       protocol === "anthropic"
-        ? requestAnthropic(routed, fitted, { ...options, toolDefinitions: fitted.tools })
-        : requestOpenAICompatibleWithToolRetries(routed, fitted, fitted.tools, options);
+        ? requestAnthropic(routed, fitted, { ...options, streamObserver, toolDefinitions: fitted.tools })
+        : requestOpenAICompatibleWithToolRetries(routed, fitted, fitted.tools, { ...options, streamObserver });
     const request = { ...assembly, tools };
-    const { answer, limits } = await service.modelLimits.keep(`${routed.baseUrl} ${model}`, request, call);
+    const limited = `${routed.baseUrl} ${model}`;
+    // A new prompt: the user may have turned tool calling on in the server.
+    if (tools.length > 0 && !options.toolContinuation) service.modelLimits.forget(limited, "noTools");
+    const { answer, limits } = await service.modelLimits.keep(limited, request, call, () => hasDelivered);
     const missedTools = limits.has("noTools") && tools.length > 0;
     const missedImages =
       limits.has("noImages") && hasImages((context?.items ?? assembly.items).slice(context?.currentTurnIndex));

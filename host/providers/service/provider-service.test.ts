@@ -233,6 +233,55 @@ test.each([
   expect(messages).toEqual([{ role: "user", content: expect.stringMatching(/^You are Corvanta.*Say hello/s) }]);
 });
 
+test("a refused value is left out, and another one is sent", async () => {
+  const words = "Unsupported value: 'reasoning_effort' does not support 'xhigh'. Supported values are: 'low', 'high'.";
+  gateway.scriptReplies(refusal(words), { text: "1" }, { text: "2" }, { text: "3" });
+  for (const reasoningEffort of ["xhigh", "low", "xhigh"]) await complete({ reasoningEffort });
+  const efforts = gateway.asked.map(({ body }) => (body as { reasoning_effort?: string }).reasoning_effort);
+  expect(efforts).toEqual(["xhigh", undefined, "low", undefined]);
+});
+
+const readFile = [{ name: "read_file", description: "", input_schema: {} }];
+const offersTools = () => gateway.asked.map(({ body }) => "tools" in (body as object));
+
+test("tools that were refused are offered again with the next prompt or new settings, not within a turn", async () => {
+  const refused = refusal("This model does not support tools");
+  gateway.scriptReplies(refused, { text: "1" }, { text: "2" }, { text: "3" }, refused, { text: "4" }, { text: "5" });
+  const toolContinuation = {
+    previousAssistantContent: "",
+    previousToolCalls: [],
+    toolResults: [{ tool_use_id: "n", content: "Go on." }],
+  };
+  const next = { toolDefinitions: readFile, toolContinuation };
+  expect(await complete({ toolDefinitions: readFile })).toMatchObject({ content: "1", missedTools: true });
+  await complete(next);
+  expect(await complete({ toolDefinitions: readFile })).not.toHaveProperty("missedTools");
+  await complete(next);
+  service.updateSettings(settings);
+  await complete(next);
+  expect(offersTools()).toEqual([true, false, false, true, true, false, true]);
+});
+
+test.each([
+  `error parsing tool call: raw='{"path":"b.txt', err=unexpected end of JSON input`,
+  "Unexpected error while streaming the response",
+])("a passing failure (%s) takes nothing from the next request", async (words) => {
+  gateway.scriptReplies({ ...refusal(words), status: 500 }, { text: "Hello" });
+  expect(await complete({ toolDefinitions: readFile, retryDelaysMs: [0] })).toMatchObject({ content: "Hello" });
+  expect(gateway.asked[1]?.body).toEqual(gateway.asked[0]?.body);
+});
+
+test("a refusal behind a part of the answer is not answered with another one", async () => {
+  const piece = { choices: [{ delta: { content: "I will " } }] };
+  const body = [piece, { error: { message: "This model does not support tools" } }]
+    .map((event) => `data: ${JSON.stringify(event)}\n\n`)
+    .join("");
+  gateway.scriptReplies({ status: 200, headers: { "content-type": "text/event-stream" }, body }, { text: "Hello" });
+  const onTextDelta = vi.fn<(text: string) => void>();
+  const answer = await complete({ toolDefinitions: readFile, streamObserver: { onTextDelta } });
+  expect([answer.failure?.code, onTextDelta.mock.calls]).toEqual(["unanswered", [["I will "]]]);
+});
+
 test("a refusal that means something else is not answered with another request", async () => {
   gateway.scriptReplies(refusal("Invalid schema for function 'read_file': 'oneOf' is not permitted."));
   const toolDefinitions = [{ name: "read_file", description: "", input_schema: {} }];

@@ -4,6 +4,7 @@ import {
   type ProviderSettings,
 } from "../../../shared/providers/provider-settings.ts";
 import { describeProviderRoute, type ProviderRouteDescription } from "../settings/route-description.ts";
+import { forgetRefusedMembers } from "../transport/http/accepted-request.ts";
 import type { ProviderService } from "./provider-service.ts";
 
 export function getSettings({ store }: ProviderService): ProviderSettings {
@@ -11,7 +12,9 @@ export function getSettings({ store }: ProviderService): ProviderSettings {
 }
 
 /** When the active provider is disabled, the answer names an enabled one in its place; the file keeps what was chosen. */
-export function updateSettings({ store }: ProviderService, settings: ProviderSettings): ProviderSettings {
+export function updateSettings({ store, modelLimits }: ProviderService, settings: ProviderSettings): ProviderSettings {
+  modelLimits.forgetAll();
+  forgetRefusedMembers();
   const stored = store.write(settings);
   const active = getActiveProvider(stored);
   if (!active || active.enabled) return stored;

@@ -71,7 +71,7 @@ async function callReadingReply(
 }
 
 /** Reasoning that is told twice does no harm, and a server can fail after minutes of it. */
-function noteDeliveries(
+export function noteDeliveries(
   observer: ProviderStreamObserver | undefined,
   note: () => void,
 ): ProviderStreamObserver | undefined {
@@ -88,6 +88,7 @@ function noteDeliveries(
       onReasoningDelta: (text) => observer.onReasoningDelta?.(text),
       onToolArgsDelta: noting(observer.onToolArgsDelta),
       onResponseProgress: (progress) => observer.onResponseProgress?.(progress),
+      onRetryWait: (isWaiting) => observer.onRetryWait?.(isWaiting),
     }
   );
 }
