@@ -6,7 +6,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test("a film that plays over and over rests while nobody is there; one that the user watches goes on", async () => {
+test("a film that began by itself rests while nobody is there; one that the user has started goes on", async () => {
   const isPlaying = new Map<HTMLVideoElement, boolean>();
   function film(changes: Partial<HTMLVideoElement>): HTMLVideoElement {
     const video = document.body.appendChild(Object.assign(document.createElement("video"), changes));
@@ -18,12 +18,13 @@ test("a film that plays over and over rests while nobody is there; one that the 
   }
   film({ loop: true, autoplay: true });
   film({ controls: true });
+  film({ loop: true });
   const playing = () => [...isPlaying.values()];
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   watchAttendance();
   vi.advanceTimersByTime(60_000);
-  expect(playing()).toEqual([false, true]);
+  expect(playing()).toEqual([false, true, true]);
   dispatchEvent(new PointerEvent("pointermove"));
-  expect(playing()).toEqual([true, true]);
+  expect(playing()).toEqual([true, true, true]);
 });

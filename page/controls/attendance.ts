@@ -30,7 +30,10 @@ export function watchAttendance(): void {
   changed.on(createFilmRest());
 }
 
-/** Films that play over and over, as those under the pointer do. One that was left meanwhile stays as it is. */
+/** Films that begin by themselves and play over and over. One that the user has started may be watched without a move. */
+const idleFilms = "video[loop]:is([autoplay], [data-plays-under-pointer])";
+
+/** A film that the pointer has left meanwhile stays as it is. */
 function createFilmRest(): (isSomebodyThere: boolean) => void {
   let resting: HTMLVideoElement[] = [];
   return (isSomebodyThere) => {
@@ -40,7 +43,7 @@ function createFilmRest(): (isSomebodyThere: boolean) => void {
       resting = [];
       return;
     }
-    resting = [...document.querySelectorAll("video")].filter((film) => film.loop && !film.paused);
+    resting = [...document.querySelectorAll<HTMLVideoElement>(idleFilms)].filter((film) => !film.paused);
     for (const film of resting) film.pause();
   };
 }

@@ -17,6 +17,7 @@ export function cardMedia(studio: ImageStudio, item: PromptLibraryCase): Templat
       loop
       playsinline
       preload="none"
+      data-plays-under-pointer
       aria-label=${title}
       poster=${posterUrl ?? ""}
       @error=${reportMedia}
