@@ -1,3 +1,4 @@
+import { html, render } from "lit-html";
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { holdSecondClicks } from "./double-click.ts";
@@ -66,4 +67,31 @@ test("a double click adds one thing: neither the next row's, which has moved up,
   await userEvent.dblClick(task);
   await userEvent.click(task);
   expect(added.slice(1)).toEqual(["task", "task"]);
+});
+
+test("a third click on a button that adds something counts", async () => {
+  holdSecondClicks();
+  const add = vi.fn();
+  const button = show("button", "Add a task", add);
+  button.dataset.once = "";
+  await userEvent.tripleClick(button);
+  expect(add).toHaveBeenCalledTimes(2);
+});
+
+test("a double click removes one row, also where the next one takes over its button", async () => {
+  holdSecondClicks();
+  let runs = ["1", "2", "3"];
+  const list = document.body.appendChild(document.createElement("ul"));
+  const draw = () =>
+    render(
+      runs.map((run) => html`<li>${run} <button @click=${() => remove(run)}>Keep</button></li>`),
+      list,
+    );
+  function remove(run: string): void {
+    runs = runs.filter((one) => one !== run);
+    draw();
+  }
+  draw();
+  await userEvent.dblClick(list.querySelector("button")!);
+  expect(runs).toEqual(["2", "3"]);
 });

@@ -1,5 +1,6 @@
 // The runs that broke off, most of them because the application was killed: what is there, and the way on.
 import { html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
 import type { UnfinishedRun } from "../../../../shared/publishing/runs.ts";
 import { icon } from "../../../controls/icon.ts";
 import { readUnfinished } from "./configuration.ts";
@@ -11,7 +12,11 @@ import { notice, type Workbench } from "./workbench.ts";
 export function unfinishedRuns(bench: Workbench): TemplateResult | typeof nothing {
   const { unfinished, isDeploying } = bench;
   return unfinished.length > 0 && !isDeploying
-    ? html`<ul class="cloudflare-unfinished">${unfinished.map((run) => unfinishedRun(bench, run))}</ul>`
+    ? html`<ul class="cloudflare-unfinished">${repeat(
+        unfinished,
+        ({ id }) => id,
+        (run) => unfinishedRun(bench, run),
+      )}</ul>`
     : nothing;
 }
 

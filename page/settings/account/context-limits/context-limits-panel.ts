@@ -1,4 +1,5 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
+import { repeat } from "lit-html/directives/repeat.js";
 import type { ModelContextLimit } from "../../../../shared/preferences/model-context-limits.ts";
 import { statusBadge } from "../../../controls/content/badges.ts";
 import { button, settingRow } from "../../surface/layout.ts";
@@ -50,7 +51,11 @@ export function createModelContextLimitsPanel(
     draw(
       html`<p class="hint">${t(customized.length > 0 ? "intro.some" : "intro.none")}</p>
         <fieldset ?disabled=${isSaving}>
-          ${customized.map((id) => (editor?.modelId === id ? drawEditor(editor) : card(modelOf(id))))}
+          ${repeat(
+            customized,
+            (id) => id,
+            (id) => (editor?.modelId === id ? drawEditor(editor) : card(modelOf(id))),
+          )}
           ${editor && !isCustomized(editor.modelId) ? drawEditor(editor) : nothing} ${editor ? nothing : addButton()}
         </fieldset>
         <p class="hint" role="status">${status}</p>`,
