@@ -24,6 +24,25 @@ test("a meeting that ends while another one is being summarised gets its summary
   expect(asked).toEqual(["one", "two", "three"]);
 });
 
+test("a meeting whose turn comes when nobody can be asked about its corrected summary keeps it, and is free", async () => {
+  const first = Promise.withResolvers<{ ok: boolean; error: string }>();
+  const api = {
+    meetingSummarize: vi.fn(() => first.promise),
+    meetingLibraryList: async () => ({
+      ok: true,
+      entries: [{ meetingDir: "two", name: "two", startedAt: "2026-03-14T09:00:00.000Z", sourceId: "s" }],
+    }),
+    meetingSummaryRead: async () => ({ ok: true, sourceId: "s", content: "Corrected", isEdited: true }),
+  };
+  const services = { api, preflights: {}, whileShown: () => AbortSignal.abort() } as unknown as PanelServices;
+  const assistant = new Assistant(services, () => {});
+  const both = ["one", "two"].map((meetingDir) => summarizeInTurn(assistant, meetingDir));
+  await expect.poll(() => assistant.library.isBusy("two")).toBe(true);
+  first.resolve({ ok: false, error: "offline" });
+  await Promise.all(both);
+  expect([api.meetingSummarize.mock.calls.length, assistant.library.isBusy("two")]).toEqual([1, false]);
+});
+
 test("a summary that the user has corrected is written anew only with their consent", async () => {
   const root = document.body.appendChild(document.createElement("div"));
   onTestFinished(() => root.remove());

@@ -33,6 +33,8 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
   };
   if (!(await mayReplaceSummary(assistant, previous?.sourceId ?? library.find(meetingDir)?.sourceId, name))) {
     end();
+    // It may have waited for its turn.
+    library.sayAbout(meetingDir, null);
     return previous && review(assistant, meetingDir, previous);
   }
   library.sayAbout(meetingDir, { text: t(label), tone: "busy" });
