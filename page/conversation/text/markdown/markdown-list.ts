@@ -16,7 +16,10 @@ export function createList(tag: "ul" | "ol", lines: readonly string[]): HTMLElem
     appendInlineContent(item, text.slice(box.length));
     list.append(item);
   }
-  if (list instanceof HTMLOListElement) showItemNumbers(list);
+  if (list instanceof HTMLOListElement) {
+    noteCountdowns(list);
+    showItemNumbers(list);
+  }
   return list;
 }
 
@@ -39,28 +42,54 @@ interface ItemNumber {
 
 export const itemNumbers = (list: HTMLOListElement): number[] => readNumbers(list).map(({ number }) => number);
 
-/**
- * Items are counted level by level: down where the second one's number is the next lower. The first item of a level
- * brings its number, and so does one that leaves some out.
- */
-function readNumbers(list: HTMLOListElement): ItemNumber[] {
-  const levels: { indent: number; number: number; step?: 1 | -1 }[] = [];
-  return [...list.children].map((item, index) => {
+const ownNumber = (item: Element) => Number(item.getAttribute("data-number") ?? Number.NaN);
+
+/** The items that are counted together: neighbours on one level, whatever is set in between them. */
+function levelsOf(list: HTMLOListElement): Element[][] {
+  const levels: Element[][] = [];
+  const open: { indent: number; items: Element[] }[] = [];
+  for (const item of list.children) {
     const indent = itemIndent(item);
-    const own = Number(item.getAttribute("data-number") ?? Number.NaN);
-    while ((levels.at(-1)?.indent ?? 0) > indent) levels.pop();
-    const level = levels.at(-1);
-    if (level?.indent === indent) {
-      level.step ??= own === level.number - 1 ? -1 : 1;
-      const next = level.number + level.step;
-      const isOwn = level.step < 0 ? own <= next : own > next;
-      level.number = isOwn ? own : next;
-      return { number: level.number, isOwn };
+    while ((open.at(-1)?.indent ?? 0) > indent) open.pop();
+    let level = open.at(-1);
+    if (level?.indent !== indent) {
+      level = { indent, items: [] };
+      open.push(level);
+      levels.push(level.items);
     }
-    const number = Number.isNaN(own) ? (index === 0 ? list.start : 1) : own;
-    levels.push({ indent, number });
-    return { number, isOwn: index > 0 };
-  });
+    level.items.push(item);
+  }
+  return levels;
+}
+
+/** The last number of the countdown that an item came with. It stays when items are added or removed above it. */
+const countdownEnds = new WeakMap<Element, number>();
+
+function noteCountdowns(list: HTMLOListElement): void {
+  for (const level of levelsOf(list)) {
+    const numbers = level.map(ownNumber);
+    const countsDown = numbers.length > 1 && numbers.every((number, index) => number === numbers[0]! - index);
+    if (countsDown) for (const item of level) countdownEnds.set(item, numbers.at(-1)!);
+  }
+}
+
+/** Items are counted level by level. The first item of a level brings its number, and so does one that leaves some out. */
+function readNumbers(list: HTMLOListElement): ItemNumber[] {
+  const numbers = new Map<Element, ItemNumber>();
+  const top = list.firstElementChild;
+  for (const level of levelsOf(list)) {
+    const end = level.map((item) => countdownEnds.get(item)).find((known) => known !== undefined);
+    let next = Number.NaN;
+    for (const [index, item] of level.entries()) {
+      const own = ownNumber(item);
+      let number = Math.max(next, own || 0);
+      if (index === 0) number = Number.isNaN(own) ? (item === top ? list.start : 1) : own;
+      if (end !== undefined) number = end + level.length - 1 - index;
+      numbers.set(item, { number, isOwn: item !== top && number !== next });
+      next = number + 1;
+    }
+  }
+  return Array.from(list.children, (item) => numbers.get(item)!);
 }
 
 /** Brings the numbers that people see in line with `itemNumbers`, where the browser would count otherwise. */

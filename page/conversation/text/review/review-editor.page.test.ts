@@ -81,6 +81,17 @@ test("an edited list keeps the numbers that it leaves out", async () => {
 });
 
 test.each([
+  ["a new item in a countdown raises those above it", "3. a\n2. b\n1. c", 1, "{Enter}new", "4. a\n3. b\n2. new\n1. c"],
+  ["one at its end does so, too", "3. a\n2. b\n1. c", 2, "{Enter}new", "4. a\n3. b\n2. c\n1. new"],
+  ["numbers in disorder count up", "2. a\n1. b\n1. x\n2. y\n3. z", 1, "!", "2. a\n3. b!\n4. x\n5. y\n6. z"],
+])("%s", async (_, markdown, item, keys, expected) => {
+  const { editor, written } = mount(markdown);
+  placeCaretAfter(editor.querySelectorAll("li")[item]!);
+  await userEvent.keyboard(keys);
+  expect(written()).toBe(expected);
+});
+
+test.each([
   ["in its item", "<ul><li>a<ul><li>b</li></ul></li></ul>"],
   ["beside its item", "<ul><li>a</li><ul><li>b</li></ul></ul>"],
 ])("a list that was set in stands %s and is written below it", (_, lists) => {
