@@ -228,6 +228,16 @@ test("a thread's last video comes back with its content, unless the user wants s
   await expect.element(field("副标题")).toHaveValue("慢一点");
 });
 
+test("a wish that the user has deleted doesn't come back with a reload", async () => {
+  open({}, { initialIntent: "" });
+  const wish = field("这支视频要做什么");
+  await userEvent.fill(wish, "木禾咖啡的片头");
+  await userEvent.fill(wish, "");
+  document.querySelector(".reelmark")?.remove();
+  open({}, { initialIntent: "" });
+  await expect.element(field("这支视频要做什么")).toHaveValue("");
+});
+
 test("a clip that is being filled in outlives a reload of the window, and ends when it is closed", async () => {
   open({}, { initialIntent: "" });
   await userEvent.fill(field("这支视频要做什么"), "木禾咖啡的片头");

@@ -19,20 +19,29 @@ interface KeptClip {
 export function keepClip({ source, intent, contextEnvelope, customizationDraft: draft }: PanelState): void {
   // A thread brings its own objective.
   const isTyped = draft || (source === "direct" ? intent.trim() : intent !== contextEnvelope?.objective?.value);
-  if (!isTyped) return;
   const sessionId = contextEnvelope?.source.sessionId ?? null;
+  if (!isTyped) {
+    // The user has deleted it. Another thread's clip stays.
+    if (keptClip()?.sessionId === sessionId) forgetClip();
+    return;
+  }
   const clip = draft && draftSpec(draft, draft.validation);
   writeStoredJson(KEY, { sessionId, intent, clip } satisfies KeptClip);
 }
 
 export const forgetClip = (): unknown => writeStoredJson(KEY, null);
 
+function keptClip(): KeptClip | undefined {
+  const kept = readStoredJson(KEY);
+  return isRecord(kept) && isText(kept.intent) ? (kept as unknown as KeptClip) : undefined;
+}
+
 /** Goes on with the same clip, unless the user comes with another wish. */
 export function withKeptClip(options: VideoReelmarkPanelOpenOptions): VideoReelmarkPanelOpenOptions {
-  const kept = readStoredJson(KEY) as KeptClip | null;
+  const kept = keptClip();
   const isOther = options.source === "direct" ? Boolean(options.initialIntent) : !options.resumes;
   const sessionId = options.context?.source.sessionId ?? null;
-  if (!isRecord(kept) || !isText(kept.intent) || kept.sessionId !== sessionId || isOther) return options;
+  if (kept?.sessionId !== sessionId || isOther) return options;
   const { intent: initialIntent, clip } = kept;
   return { ...options, initialIntent, ...(clip && { lastClip: clip, resumes: true }) };
 }
