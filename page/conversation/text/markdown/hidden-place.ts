@@ -13,11 +13,22 @@ const endings = anyOf(`
 const wordEndings = anyOf(`
   ac am at by gg gl id im in info is it la link live ly my news page pro so space st store to top world
 `);
-const codeOwners = anyOf(`
-  account app arr array configure console customer datetime df document event expect gsap item lcov log logger
-  logging makefile manifest message next node obj object order product project rect redux requirements router self session
-  state str string style task test this toast user window
-`);
+/** What owns such a word in code. Before any other, as in "app.link", it ends an address. */
+const codeOwners: Readonly<Record<string, string>> = {
+  am: "makefile",
+  at: "arr array datetime df list str string",
+  id: `account app customer document element event item message node obj object order product project row session state
+    task user`,
+  in: "config configure makefile manifest requirements setup",
+  info: "config console df lcov log logger logging message toast",
+  io: "java",
+  is: "object",
+  store: "redux state",
+  to: "expect gsap router",
+  top: "offset rect scroll style window",
+};
+/** What such owners belong to, as in "this.logger.info". */
+const codeRoots = anyOf("ctx data document element event props req res self state this window");
 /** "main.cc" and "README.md" are no addresses, but "docs.rs/serde" is one. */
 const doubtfulEndings = anyOf("as cc do md ml ps py rs sh tf");
 const chineseEndings = anyOf("中国 中國 公司 网络 網絡 网址 集团 在线 商城 政务 香港 台湾 台灣");
@@ -38,7 +49,11 @@ const writtenAddress = new RegExp(
 /** As in ".NET", "Socket.IO", "It works.So we go", "1.公司" and "2.test". */
 const noHost = /^(?!www\.|WWW\.).*\.(?:NET|IO|AI|(?!Com)\p{Lu}\p{Ll}+)$|^\d{1,2}\.(?!com$|cn$)[^.]+$/u;
 
-const codeName = new RegExp(String.raw`(?:^|\.)(?:${codeOwners})\.(?:${wordEndings})$|^lib.*\.(?:so|la)$`, "i");
+const codeMembers = Object.entries(codeOwners).map(([member, owners]) => String.raw`(?:${anyOf(owners)})\.${member}`);
+const codeName = new RegExp(
+  String.raw`^(?:(?:${codeRoots})\.)*(?:${codeMembers.join("|")}|(?:this|self)\.(?:${wordEndings}))$|^lib[^/]*\.(?:so|la)$`,
+  "i",
+);
 
 /** Without a width, or with hardly any. */
 const unseen = /[\p{Default_Ignorable_Code_Point}\p{Cf}\u2006-\u200a\u202f\u205f]/gu;
