@@ -19,9 +19,12 @@ const toolRefusals = [
 const unknownTools =
   /(?:unsupported|unrecogni[sz]ed|unknown|unexpected) (?:\w+ )*(?:parameter|argument|field|name|key|property|member)s?(?: supplied)?:? ['"`]?tools\b(?!['"`]?(?:\[|\.\w))|(?<![\w.])tools['")\]]*[:,]\D{0,30}extra(?:_forbidden| inputs)/i;
 
-/** What else a server can dislike about tools, or only for now. Without them the same request might pass. */
+/**
+ * What else a server can dislike about tools, or only for now. Without them the same request might pass. Not as a part of
+ * a model's name.
+ */
 const otherTrouble =
-  /\b(?:parallel|multiple|single|images?|schemas?|results?|outputs?|mime|types?:|named|arguments?|pars(?:e|ing)|json|stream\w*|messages?|roles?|(?:call|tool)[ _]ids?)\b|tool[_ ]choice(?! requires)|tools?[.[]\d|并行|图片|结果|解析|格式/i;
+  /(?<![-/.\w])(?:parallel|multiple|single|images?|schemas?|results?|outputs?|mime|types?:|named|arguments?|pars(?:e|ing)|json|stream\w*|messages?|roles?|formats?|names?|(?:call|tool)[ _]ids?)(?![-/\w])|tool[_ ]choice(?! requires)|tools?[.[]\d|并行|图片|结果|解析|格式/i;
 const forNow = /temporar|at the moment|right now|\blater\b|暂时|稍后/i;
 
 /** The model, or its server, takes no tools at all. */
