@@ -1,7 +1,7 @@
 // What a kill leaves of a write would stay for good in the folders that no start looks through, such as the user's own. So a
 // write there leaves a note in the data folder first.
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { rm, writeFile } from "node:fs/promises";
+import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { rm, utimes, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
 let folder: string | undefined;
@@ -10,42 +10,81 @@ const cleared = new Set<string>();
 
 const nameLength = "00000000-0000-0000-0000-000000000000.tmp".length;
 
+/** While it writes, a process renews its note this often. */
+const beatMs = 500;
+/** What was changed so long after the note is not the process's own work: some disks count time in steps of two seconds. */
+const toleranceMs = 2_000;
+
 /** Removes what a killed process was writing to the folder's files; only for a start, before the first write. */
 export function removeAbandonedWrites(folder: string): void {
   cleared.add(folder);
   if (!existsSync(folder)) return;
-  for (const name of readdirSync(folder)) {
-    if (/\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/.test(name)) rmSync(join(folder, name), { force: true });
+  for (const name of namesIn(folder)) {
+    if (!/\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/.test(name)) continue;
+    orNextTime(() => rmSync(join(folder, name), { force: true }));
   }
 }
 
 /** For a start, before the first write: removes what killed writes have left, and keeps the notes of the next ones. */
 export function keepWriteNotes(notesFolder: string): void {
+  folder = notesFolder;
   try {
     mkdirSync(notesFolder, { recursive: true });
   } catch {
     // A full disk must not keep the workbench from opening.
-    return;
   }
-  for (const name of readdirSync(notesFolder)) {
-    const note = join(notesFolder, name);
-    const temporary = readFileSync(note, "utf8");
-    // A note that is damaged must not name another file.
-    if (basename(temporary).endsWith(name)) rmSync(temporary, { recursive: true, force: true });
-    rmSync(note);
+  for (const name of namesIn(notesFolder)) orNextTime(() => settle(join(notesFolder, name)));
+}
+
+function settle(note: string): void {
+  const temporary = readFileSync(note, "utf8");
+  // A note that is damaged must not name another file.
+  if (
+    basename(temporary).endsWith(basename(note)) &&
+    !isChangedAfter(temporary, statSync(note).mtimeMs + toleranceMs)
+  ) {
+    rmSync(temporary, { recursive: true, force: true });
   }
-  folder = notesFolder;
+  rmSync(note);
+}
+
+/** True for what the user has worked on since: it is theirs now. */
+function isChangedAfter(path: string, time: number): boolean {
+  const stats = lstatSync(path, { throwIfNoEntry: false });
+  if (!stats) return false;
+  if (stats.mtimeMs > time) return true;
+  return stats.isDirectory() && readdirSync(path).some((name) => isChangedAfter(join(path, name), time));
+}
+
+/** No leftover may keep the workbench from opening, whatever the disk says to it. */
+function orNextTime(clear: () => void): void {
+  try {
+    clear();
+  } catch (error) {
+    console.warn("A leftover of a write stays until the next start:", (error as Error).message);
+  }
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
 }
 
 /** Notes a temporary file or folder, whose name ends in a random id and ".tmp", until `write` has ended. */
 export async function noted<Result>(temporary: string, write: () => Promise<Result>): Promise<Result> {
   const note = noteOf(temporary);
+  if (!note) return write();
   // The user's file counts for more than a tidy folder.
-  if (note) await writeFile(note, temporary).catch(() => {});
+  await writeFile(note, temporary).catch(() => {});
+  const beat = setInterval(() => void utimes(note, new Date(), new Date()).catch(() => {}), beatMs);
   try {
     return await write();
   } finally {
-    if (note) await rm(note, { force: true }).catch(() => {});
+    clearInterval(beat);
+    await rm(note, { force: true }).catch(() => {});
   }
 }
 
@@ -59,7 +98,7 @@ export function notedSync(temporary: string, write: () => void): void {
   try {
     write();
   } finally {
-    if (note) rmSync(note, { force: true });
+    if (note) orNextTime(() => rmSync(note, { force: true }));
   }
 }
 
