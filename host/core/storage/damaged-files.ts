@@ -1,6 +1,6 @@
-// What the user keeps in Corvanta outlives a damaged file: the file is kept aside, what it held comes back as far as
-// possible, and the user hears of it.
-import { constants, copyFileSync, existsSync, linkSync, readFileSync, renameSync, rmSync } from "node:fs";
+// What the user keeps in Corvanta outlives a damaged or missing file: the damaged one is kept aside, what it held comes
+// back as far as possible, and the user hears of it.
+import { constants, copyFileSync, existsSync, linkSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { uniqueMoment } from "../clock.ts";
@@ -11,8 +11,8 @@ export type HeldContent = Readonly<Record<Language, string>>;
 
 export interface DamagedFile {
   holds: HeldContent;
-  /** Where the damaged file lies now. */
-  keptAt: string;
+  /** Where the damaged file lies now; null for one that was missing. */
+  keptAt: string | null;
   /** What has come back of its content. */
   restored: "all" | "part" | "nothing";
 }
@@ -75,11 +75,12 @@ export function keepCopy(path: string): void {
   }
 }
 
-/** The text of a JSON file that was written with `keepCopy`. A damaged one comes back from the copy; without one it stays. */
-export function readWithCopy(path: string, holds: HeldContent): string {
-  const parse: (text: string) => unknown = JSON.parse;
-  const isDamaged = existsSync(path) && !readWhole(path, parse);
-  if (isDamaged && readWhole(previousFile(path), parse)) recoverFile(path, { parse, holds });
+/**
+ * The text of a JSON file that was written with `keepCopy`. A damaged or missing one comes back from the copy; without one
+ * it stays as it is.
+ */
+export function readWithCopy(path: string, holds: HeldContent, parse: (text: string) => unknown = JSON.parse): string {
+  if (!readWhole(path, parse) && readWhole(previousFile(path), parse)) recoverFile(path, { parse, holds });
   return readFileSync(path, "utf8");
 }
 
@@ -87,18 +88,24 @@ export function removeWithCopy(path: string): void {
   for (const file of [previousFile(path), path]) rmSync(file, { force: true });
 }
 
-/** For a file that could not be parsed. Returns what it held before the last change, or null. */
+/** For a file that is missing or could not be parsed. Returns what it held before the last change, or null. */
 export function recoverFile<Value>(path: string, options: RecoveryOptions<Value>): Value | null {
   const { parse, holds, salvage, rebuild, otherwise } = options;
   // Somebody else may have recovered it since.
   const present = readWhole(path, parse);
   if (present) return present.value;
+  const damaged = existsSync(path) ? path : previousFile(path);
+  // It was never written.
+  if (!existsSync(damaged)) return null;
   const textOf = (value: Value) => ({ text: JSON.stringify(value, null, 2), value });
   const previous = readWhole(previousFile(path), parse);
-  const part = previous || !salvage ? null : salvage(readFileSync(path, "utf8"));
+  const part = previous || !salvage ? null : salvage(readFileSync(damaged, "utf8"));
   const rebuilt = previous || part ? null : rebuild?.();
   const restored = previous ?? (part ? textOf(part) : rebuilt ? textOf(rebuilt) : null);
-  const keptAt = setAside(path, restored?.text ?? otherwise);
+  const replacement = restored?.text ?? otherwise;
+  const isMissing = damaged !== path;
+  if (isMissing && replacement !== undefined) writeFileAtomicSync(path, replacement, { mode: modeOf(damaged) });
+  const keptAt = isMissing && previous ? null : setAside(damaged, isMissing ? undefined : replacement);
   reportDamaged({ holds, keptAt, restored: part ? "part" : restored ? "all" : "nothing" });
   return restored?.value ?? null;
 }
@@ -110,11 +117,13 @@ export function setAside(path: string, replacement?: string): string {
   else {
     // Moved away first, it would count as never written after a kill.
     copyFileSync(path, keptAt);
-    writeFileAtomicSync(path, replacement);
+    writeFileAtomicSync(path, replacement, { mode: modeOf(path) });
   }
   console.warn(`A damaged file is kept as ${keptAt}.`);
   return keptAt;
 }
+
+const modeOf = (path: string) => statSync(path).mode & 0o777;
 
 function readWhole<Value>(path: string, parse: (text: string) => Value): { text: string; value: Value } | null {
   try {

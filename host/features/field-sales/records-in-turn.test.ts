@@ -41,7 +41,7 @@ test("of a damaged list that an import finds in its own thread, the user hears t
   const path = join(host.storageRoot, "field-sales", "accounts.json");
   writeFileSync(path, "[");
   await host.importFieldSalesAccountsCsv(customers.replaceAll("客户", "新客户"));
-  const told = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(path));
+  const told = takeDamagedFiles().filter(({ keptAt }) => keptAt?.startsWith(path));
   expect(told).toMatchObject([{ restored: "all" }]);
   expect((await host.getFieldSalesData()).accounts).toHaveLength(400);
 });

@@ -7,25 +7,27 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 const texts = {
   workbench: { "zh-CN": "工作台的数据文件已损坏", "en-US": "Your workbench's file was damaged" },
+  missing: { "zh-CN": "工作台的数据文件丢失了", "en-US": "Your workbench's file was missing" },
   previous: {
-    "zh-CN":
-      "Corvanta 已从上一次保存的副本和各对话自己的记录恢复了工作台。最后一刻改过的设置可能需要重新设置。损坏的文件保留在：",
+    "zh-CN": "Corvanta 已从上一次保存的副本和各对话自己的记录恢复了工作台。最后一刻改过的设置可能需要重新设置。",
     "en-US":
-      "Corvanta has restored the workbench from the save before and from the chats' own logs. A setting that you changed last may need to be changed again. The damaged file is kept:",
+      "Corvanta has restored the workbench from the save before and from the chats' own logs. A setting that you changed last may need to be changed again.",
   },
   logs: {
     "zh-CN":
-      "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置、制作中的短剧以及图片和视频的提示词不在其中，请检查设置。生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。损坏的文件保留在：",
+      "Corvanta 已从各对话自己的记录恢复了它们。你改过的名称、设置、制作中的短剧以及图片和视频的提示词不在其中，请检查设置。生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。",
     "en-US":
-      "Corvanta has restored your chats from their own logs. These don't hold the names that you gave them, your settings, your dramas or the prompts of your pictures and videos, so check the settings. The pictures and videos are still in the folders generated_images and generated_videos of your projects. The damaged file is kept:",
+      "Corvanta has restored your chats from their own logs. These don't hold the names that you gave them, your settings, your dramas or the prompts of your pictures and videos, so check the settings. The pictures and videos are still in the folders generated_images and generated_videos of your projects.",
   },
   empty: {
     "zh-CN":
-      "没有可以恢复的内容，Corvanta 从空白工作台开始。已生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。损坏的文件保留在：",
+      "没有可以恢复的内容，Corvanta 从空白工作台开始。已生成的图片和视频仍在各项目的 generated_images 和 generated_videos 文件夹中。",
     "en-US":
-      "There was nothing to restore it from, so Corvanta has started with an empty one. Pictures and videos that you generated are still in the folders generated_images and generated_videos of your projects. The damaged file is kept:",
+      "There was nothing to restore it from, so Corvanta has started with an empty one. Pictures and videos that you generated are still in the folders generated_images and generated_videos of your projects.",
   },
+  keptOne: { "zh-CN": "损坏的文件保留在：", "en-US": "The damaged file is kept:" },
   others: { "zh-CN": "有数据文件已损坏", "en-US": "Damaged files were found" },
+  othersMissing: { "zh-CN": "有数据文件丢失", "en-US": "Files were missing" },
   all: {
     "zh-CN": "{content}：已恢复，最后一次改动可能需要重做。",
     "en-US": "{content}: restored. The last change may need to be made again.",
@@ -51,31 +53,37 @@ export async function tellOfDamagedFiles(desktop: Desktop, host: CorvantaBackend
   const inTurn = createSerialQueue();
   // Without the document before, the user's own choice of language is lost.
   const ofSystem: Language = desktop.application.locale.startsWith("en") ? "en-US" : "zh-CN";
-  const language = () => (unreadableFile && restoredFrom !== "previous" ? ofSystem : host.preferences.language);
+  const isRestored = unreadableFile !== null || restoredFrom !== null;
+  const language = () => (isRestored && restoredFrom !== "previous" ? ofSystem : host.preferences.language);
   const t = textReader(texts, language);
 
   async function tell(title: string, message: string, files: string[]): Promise<void> {
-    const buttons = [t("show"), t("goOn")];
+    const [shown] = files;
+    const buttons = shown ? [t("show"), t("goOn")] : [t("goOn")];
+    const last = buttons.length - 1;
     const detail = files.join("\n");
-    const pressed = await desktop.dialogs.ask({ title, message, detail, buttons, defaultButton: 1, cancelButton: 1 });
-    if (pressed === 0) await desktop.system.revealPath(files[0]!);
+    const pressed = await desktop.dialogs.ask({
+      ...{ title, message, detail, buttons },
+      ...{ defaultButton: last, cancelButton: last },
+    });
+    if (shown && pressed === 0) await desktop.system.revealPath(shown);
   }
   const lineOf = ({ holds, restored }: DamagedFile) => t(restored, { content: holds[language()] });
   const tellOfOthers = () =>
     inTurn(async () => {
       const files = takeDamagedFiles();
       if (files.length === 0) return;
-      const message = [...files.map(lineOf), t("kept")].join("\n");
-      await tell(
-        t("others"),
-        message,
-        files.map(({ keptAt }) => keptAt),
-      );
+      const kept = files.flatMap(({ keptAt }) => keptAt ?? []);
+      const lines = files.map(lineOf);
+      if (kept.length > 0) await tell(t("others"), [...lines, t("kept")].join("\n"), kept);
+      else await tell(t("othersMissing"), lines.join("\n"), []);
     });
 
   damagedFileFound.on(() => {
     tellOfOthers().catch((error) => console.warn("The notice of damaged files failed.", error));
   });
-  if (unreadableFile) await inTurn(() => tell(t("workbench"), t(restoredFrom ?? "empty"), [unreadableFile]));
+  const outcome = t(restoredFrom ?? "empty");
+  if (unreadableFile) await inTurn(() => tell(t("workbench"), `${outcome}${t("keptOne")}`, [unreadableFile]));
+  else if (restoredFrom) await inTurn(() => tell(t("missing"), outcome, []));
   await tellOfOthers();
 }

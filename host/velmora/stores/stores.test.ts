@@ -159,8 +159,8 @@ test("a damaged file comes back from its copy, and is kept", async () => {
     for (const damaged of [content.subarray(0, content.length / 2), Buffer.alloc(content.length)]) {
       writeFileSync(path, damaged);
       expect(await look()).toEqual(whole);
-      const [told] = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(path));
-      expect(readFileSync(told!.keptAt)).toEqual(damaged);
+      const [told] = takeDamagedFiles().filter(({ keptAt }) => keptAt?.startsWith(path));
+      expect(readFileSync(told!.keptAt!)).toEqual(damaged);
     }
   }
 });

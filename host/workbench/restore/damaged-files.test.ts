@@ -91,9 +91,9 @@ test("a damaged file costs a feature no more than its last change, and is kept a
       const host = createTestHost(folder, withStorage());
       const where = `${file}, ${damage}`;
       expect(await look(host), where).toEqual({ ...whole, ...cost[basename(file)] });
-      const told = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(folder));
+      const told = takeDamagedFiles().filter(({ keptAt }) => keptAt?.startsWith(folder));
       expect(
-        told.map(({ keptAt }) => readFileSync(keptAt).equals(damaged)),
+        told.map(({ keptAt }) => readFileSync(keptAt!).equals(damaged)),
         where,
       ).toEqual([true]);
       expect(await look(host), where).toEqual({ ...whole, ...cost[basename(file)] });

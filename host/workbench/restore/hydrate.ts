@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, linkSync } from "node:fs";
+import { copyFileSync, existsSync, linkSync, readdirSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import { uniqueMoment } from "../../core/clock.ts";
 import { isStorageFailure, warnUnwritten } from "../../core/storage/storage-failure.ts";
@@ -17,14 +17,16 @@ import { isStoredThread, withLoggedThreads } from "./logged-threads.ts";
 /** Brings the workbench back as the last run left it. Once, before anything else reads the host's state. */
 export function hydrate(host: CorvantaBackendHost): void {
   const source = [host.storageFile, host.legacyStorageFile].find((file) => file !== null && existsSync(file));
-  const stored = source ? readStoredRecord(source) : undefined;
+  const isLost = source !== host.storageFile && wasSavedBefore(host);
+  const stored = source && !isLost ? readStoredRecord(source) : undefined;
   const document = stored && withValidMediaRecords(stored);
   const leftOut = document && tryToApply(host, () => withReadableThreads(host, document));
   if (!leftOut) {
-    if (source) host.restoredFrom = recover(host);
+    const hasDocument = source !== undefined || isLost;
+    if (hasDocument) host.restoredFrom = recover(host);
     else host.applyState({});
     // What the last save knew of paid media is lost.
-    host.velmoraMediaReceiptsBlocked = source !== undefined;
+    host.velmoraMediaReceiptsBlocked = hasDocument;
   } else {
     // Paid media is blocked by the start that finds its records damaged, and not for good.
     host.velmoraMediaReceiptsBlocked = document.velmoraMediaReceipts !== stored.velmoraMediaReceipts;
@@ -37,12 +39,24 @@ export function hydrate(host: CorvantaBackendHost): void {
     const copy = keepCopy(source, leftOut ? "before-repair" : "corrupt");
     if (!leftOut) host.unreadableFile = copy;
   }
+  const { previousFile } = host.workbenchStateWriter;
+  if (isLost && host.restoredFrom !== "previous" && existsSync(previousFile))
+    host.unreadableFile = keepCopy(previousFile, "corrupt");
   if (leftOut?.length) console.warn(`Invalid records of the stored workbench were left out: ${leftOut.join(", ")}.`);
   host.workbenchStateWriter.keepsReplaced = leftOut !== undefined && leftOut !== null && !holdsOpenKeys(host);
 
   const hasPaused = host.pauseInterruptedSubmissions();
   if (isRepaired || source !== host.storageFile || !document) host.persist();
   else if (hasPaused || !isUpToDate(host, document) || holdsOpenKeys(host)) saveIfThereIsRoom(host);
+}
+
+/** The first start saves a document before there can be a thread. Nothing of the application removes it. */
+function wasSavedBefore(host: CorvantaBackendHost): boolean {
+  const logs = sessionEventRoot(host);
+  return (
+    existsSync(host.workbenchStateWriter.previousFile) ||
+    (existsSync(logs) && readdirSync(logs).some((name) => name.endsWith(".jsonl")))
+  );
 }
 
 /** A thread that is damaged in the document may be whole in its log. */

@@ -3,9 +3,10 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 
-const damages: [string, (content: Buffer) => Buffer][] = [
+const damages: [string, (content: Buffer) => Buffer | null][] = [
   ["cut in half", (content) => content.subarray(0, content.length / 2)],
   ["full of zeros", (content) => Buffer.alloc(content.length)],
+  ["that is missing", () => null],
 ];
 const cases = damages.flatMap(([damage, apply]) =>
   (["previous", "logs"] as const).map((source) => ({ damage, apply, source })),
@@ -32,11 +33,13 @@ test.each(cases)("a document $damage costs no thread: it comes back from the $so
   const { title, messages, executionHistory } = thread.session();
   const told = messages.map(({ role, content }) => [role, content]);
   const { storageFile, workbenchStateWriter } = host;
-  writeFileSync(storageFile, apply(readFileSync(storageFile)));
+  const damaged = apply(readFileSync(storageFile));
+  if (damaged) writeFileSync(storageFile, damaged);
+  else rmSync(storageFile);
   if (source === "logs") rmSync(workbenchStateWriter.previousFile);
 
   await thread.restart();
-  expect(thread.host).toMatchObject({ restoredFrom: source, unreadableFile: expect.any(String) });
+  expect(thread.host).toMatchObject({ restoredFrom: source, unreadableFile: damaged && expect.any(String) });
   expect(thread.session()).toMatchObject({ title, workspacePath: workspace, executionHistory });
   expect(thread.session().messages.map(({ role, content }) => [role, content])).toEqual(told);
   expect(thread.host.getBootstrapData().recentSessions.map(({ id }) => id)).toEqual([sessionId]);

@@ -181,8 +181,8 @@ test.for(['{"version":1,"claims":{"a":17', "\0".repeat(40)])(
     await reloaded();
     pass(2);
     expect(titles()).toEqual(["开会"]);
-    const [told] = takeDamagedFiles().filter(({ keptAt }) => keptAt.startsWith(folder));
-    expect([told?.holds["en-US"], readFileSync(told!.keptAt, "utf8")]).toEqual([
+    const [told] = takeDamagedFiles().filter(({ keptAt }) => keptAt?.startsWith(folder));
+    expect([told?.holds["en-US"], readFileSync(told!.keptAt!, "utf8")]).toEqual([
       expect.stringContaining("reminders"),
       damaged,
     ]);
