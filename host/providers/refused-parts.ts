@@ -3,13 +3,16 @@ import { errorMessage } from "../../shared/text/error-message.ts";
 import { failedRequestStatus } from "./transient-failure.ts";
 
 /** Tools as such, not a call that the model has made, nor a part of the definitions. */
-const tools = /['"`]?\b(?:tools|(?:tool|function)[ _-]?(?:calls|calling|use|usage)|function[ _-]call)\b['"`]?/.source;
+const tools =
+  /['"`]?\b(?:tools|functions|(?:tool|function)(?:[ -]?calls|[ _-]?(?:calling|use|usage))|function[ _-]call)\b['"`]?/
+    .source;
 const no = /(?:\bnot|n't|\bcannot) (?:(?:yet|currently|been|have) )*/.source;
 
 /** The sentences by which a server says that it takes no tools at all. In doubt the agent keeps its tools. */
 const toolRefusals = [
   `(?:${no}(?:support|accept|allow|permit|have|use|take)|unsupported:?|\\bno (?:support for|endpoints found that support)) (?:the )?(?:use of )?${tools}`,
-  `(?<!\\b(?:this|that|the|a) )${tools} (?:is |are |has |have |does|do)?(?:${no}(?:supported|enabled|permitted|allowed|compatible|available (?:for|with|in|on|by) )|unsupported|disabled)`,
+  `(?:${no}(?:have|offer)|\\black(?:s|ing)?|\\bno) tool(?:s| use| calling)? support`,
+  `(?<!\\b(?:this|that|the|a|number of) (?=\\w))${tools} (?:param(?:eter)? )?(?:is |are |has |have |does|do)?(?:been )?(?:${no}(?:supported|enabled|permitted|allowed|compatible|available (?:for|with|in|on|by) )|unsupported|disabled)`,
   "\\btools? (?:param|choice|use|call).* requires? --",
   `不(?:支持|接受)(?:使用)? ?(?:工具|函数|${tools})`,
   `(?:工具|函数|${tools}) ?(?:调用|使用)?(?:功能)?(?:不支持|不受支持|未启用|未开启|未开通)`,
@@ -38,7 +41,7 @@ export function isToolUnsupportedError(failure: unknown): boolean {
 
 /** How a server says that it doesn't take a part of the request. "An unexpected error" says nothing of the kind. */
 const refusal =
-  /(?:\bnot|n't|\bno|\bcannot) (?:(?:yet|currently|been|have|the) )*(?:support|enabled|permitted|allowed|available|compatible|use\b)|unsupported|unrecogni[sz]ed|(?:unknown|unexpected) (?:\w+ )?(?:parameter|argument|field|name|key|property|member|value|variant|role)|extra_forbidden|extra inputs|cannot find field|must be verified|不支持|未启用|未开启/i;
+  /(?:\bnot|n't|\bno|\bcannot) (?:(?:yet|currently|been|have|the) )*(?:support|enabled|permitted|allowed|available|compatible|use\b)|unsupported|unrecogni[sz]ed|(?:unknown|unexpected) (?:\w+ )?(?:parameter|argument|field|name|key|property|member|value|variant|role)|extra_forbidden|extra inputs|cannot find field|invalid value|input should be|must be one of|must be verified|不支持|未启用|未开启/i;
 
 /** Some servers answer whatever they don't know with 500. */
 const refusingStatuses = new Set<unknown>([400, 422, 500]);
