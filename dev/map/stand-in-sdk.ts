@@ -139,6 +139,8 @@ export function defineStandInMap(
     readonly canvas = document.createElement("canvas");
     readonly overlays = new Set<Overlay>();
     #frame = 0;
+    #rest: ReturnType<typeof setTimeout> | undefined;
+    #atRest: (() => void) | undefined;
     /** Kept, since asking for it between two markers would lay all of them out again. */
     size: { width: number; height: number };
     readonly #resized = new ResizeObserver(() => {
@@ -185,8 +187,17 @@ export function defineStandInMap(
       }
     }
 
-    clearMap() {
-      this.remove([...this.overlays]);
+    on(event: string, listener: () => void) {
+      if (event === "moveend") this.#atRest = listener;
+    }
+
+    getZoom() {
+      return this.zoom;
+    }
+
+    getCenter() {
+      const { x, y } = this.center;
+      return new LngLat((x - 0.5) * 360, (Math.asin(Math.tanh(2 * Math.PI * (0.5 - y))) * 180) / Math.PI);
     }
 
     setZoomAndCenter(zoom: number, center: Pair) {
@@ -201,7 +212,8 @@ export function defineStandInMap(
     }
 
     destroy() {
-      this.clearMap();
+      this.remove([...this.overlays]);
+      clearTimeout(this.#rest);
       this.#resized.disconnect();
       this.canvas.remove();
     }
@@ -239,6 +251,8 @@ export function defineStandInMap(
     draw() {
       cancelAnimationFrame(this.#frame);
       this.#frame = requestAnimationFrame(() => this.#paint());
+      clearTimeout(this.#rest);
+      this.#rest = setTimeout(() => this.#atRest?.(), 100);
     }
 
     #paint() {

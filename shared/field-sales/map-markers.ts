@@ -69,13 +69,22 @@ export interface MapView {
 /** Between the provinces. */
 export const WHOLE_COUNTRY: MapView = { center: { lng: 104, lat: 37.5 }, zoom: 4 };
 
-/** The map's script holds the window for seconds with more. */
-const MOST_MARKERS = 1_000;
+/** A map with more holds the window when it is drawn. */
+const MOST_MARKERS = 5_000;
+/** Of a longer list, which is drawn anew whenever the user moves the map. */
+const MOST_IN_VIEW = 1_000;
 const pixelsOfDegree = (zoom: number) => (256 * 2 ** zoom) / 360;
 const GROUP_PIXELS = 64;
-const HALF_VIEW_PIXELS = 900;
+const HALF_VIEW_PIXELS = 1_200;
+const PIXELS_NEARBY = 300;
 
-/** Of too many places those near each other are gathered: as near as the view tells apart, and elsewhere by provinces. */
+/** Whether places that were gathered for one view are to be gathered anew for another. A card that opens moves the map a little. */
+export function isElsewhere(now: MapView, before: MapView): boolean {
+  const moved = (field: "lng" | "lat") => Math.abs(now.center[field] - before.center[field]) * pixelsOfDegree(now.zoom);
+  return Math.abs(now.zoom - before.zoom) >= 0.5 || Math.max(moved("lng"), moved("lat")) > PIXELS_NEARBY;
+}
+
+/** Of too many places those near each other are gathered, by provinces where the view doesn't reach. It shows each place by itself once it holds few enough. */
 export function gatherPlaces<Place extends LngLat>(
   places: readonly Place[],
   { center, zoom }: MapView = WHOLE_COUNTRY,
@@ -83,14 +92,16 @@ export function gatherPlaces<Place extends LngLat>(
   if (places.length <= MOST_MARKERS) return { places: [...places], groups: [] };
   const reach = HALF_VIEW_PIXELS / pixelsOfDegree(zoom);
   const isInView = ({ lng, lat }: LngLat) => Math.abs(lng - center.lng) < reach && Math.abs(lat - center.lat) < reach;
-  const cells = Map.groupBy(places, (place) => {
+  const inView = places.filter(isInView);
+  const single = inView.length <= MOST_IN_VIEW ? inView : [];
+  const cells = Map.groupBy(single.length ? places.filter((place) => !isInView(place)) : places, (place) => {
     const cellZoom = isInView(place) ? zoom : WHOLE_COUNTRY.zoom;
     const cellOf = (degrees: number) => Math.floor((degrees * pixelsOfDegree(cellZoom)) / GROUP_PIXELS);
     return [cellZoom, cellOf(place.lng), cellOf(place.lat)].join();
   });
   const gathered = [...cells.values()];
   return {
-    places: gathered.flatMap((cell) => (cell.length === 1 ? cell : [])),
+    places: [...single, ...gathered.flatMap((cell) => (cell.length === 1 ? cell : []))],
     groups: gathered.filter(({ length }) => length > 1).map((cell) => ({ ...middleOf(cell), count: cell.length })),
   };
 }

@@ -23,8 +23,8 @@ export const t = defineTexts({
   settingsContext: { "zh-CN": "出发点与地图", "en-US": "Starts and map" },
 
   groupHint: {
-    "zh-CN": "按城市、分级或阶段筛选后可以逐个加入。",
-    "en-US": "Filter by city, tier or stage to add them one by one.",
+    "zh-CN": "点击放大，直到看见每一家客户。",
+    "en-US": "Click to come nearer, until each customer is seen.",
   },
   customersHere: { "zh-CN": "{count} 家客户", "en-US": "{count} customers" },
 

@@ -68,15 +68,8 @@ test("of a long list the page gets what it shows, and every count, search and ma
   await Promise.all(moved.map((one) => host.upsertFieldSalesSite(one)));
   expect(await ask("unlocated", { after: sites.at(-1)!.id, count: 1 })).toMatchObject({ left: count - 1_500 });
 
-  const near = { center: { lng: 100, lat: 20 }, zoom: 14 };
-  const [far, close] = await Promise.all(
-    [WHOLE_COUNTRY, near].map((view) => ask("markers", { colorBy: "tier", view })),
-  );
-  for (const { places, groups } of [far!, close!]) {
-    expect(places.length + groups.length).toBeLessThan(1_000);
-    expect(groups.reduce((sum, group) => sum + group.count, places.length)).toBe(1_500);
-  }
-  expect([far!.places, close!.places.map(({ title }) => title)]).toEqual([[], ["客户0"]]);
+  const { places, groups } = await ask("markers", { colorBy: "tier", view: WHOLE_COUNTRY });
+  expect([places.length, groups]).toEqual([1_500, []]);
 
   await host.addSitesToPlan(plan.id, [sites[7]!.id]);
   const readWhole = vi.spyOn(host.fieldSalesRecords, "read");

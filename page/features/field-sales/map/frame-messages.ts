@@ -1,4 +1,5 @@
 // What the page and the frame with the map's script say to each other.
+import type { MapView } from "../../../../shared/field-sales/map-markers.ts";
 import type { LngLat } from "../../../../shared/field-sales/map-service.ts";
 
 export type MapName = "customers" | "plan";
@@ -10,6 +11,8 @@ export interface MapMarker extends LngLat {
   /** Markup of the card that opens at the marker. */
   card?: string;
   opensOn?: "hover" | "click";
+  /** A click brings the map nearer to it. */
+  leadsNearer?: boolean;
 }
 
 /** What a search of the map's script called back with. The result is foreign: check it. */
@@ -26,8 +29,9 @@ export interface MapCalls {
   showMap(map: MapName): void;
   moveTo(map: MapName, zoom: number, center: LngLat): void;
   setStyle(map: MapName, mapStyle: string, theme: string): void;
-  /** Replaces the markers, and removes a drawn route. */
+  /** Replaces the markers. */
   drawMarkers(map: MapName, markers: MapMarker[]): void;
+  clearRoute(map: MapName): void;
   drawRoute(map: MapName, points: LngLat[]): SdkAnswer;
   geocode(address: string): SdkAnswer;
   searchDistrict(adcode: string): SdkAnswer;
@@ -44,4 +48,6 @@ export type FrameMessage =
   | { kind: "failed"; cause: "script" | "object" }
   | { kind: "answer"; id: number; value?: unknown; error?: string }
   /** The user pressed the button on a customer's card. */
-  | { kind: "add"; siteId: string };
+  | { kind: "add"; siteId: string }
+  /** A map has come to rest in another place, whoever moved it. */
+  | { kind: "moved"; map: MapName; view: MapView };

@@ -67,3 +67,21 @@ test("a failing call is answered, and a customer is added by the button on its c
   await ask("destroyMap", "plan");
   expect(inside.querySelector(".map")).toBeNull();
 });
+
+test("a click on a group leads nearer, the view is told, and markers that stay aren't made anew", async () => {
+  await ask("createMap", "customers", { zoom: 6, center: guangzhou, mapStyle: "" });
+  const group = { ...shenzhen, title: "9000 家客户", content: "<i>9000</i>", leadsNearer: true };
+  const customer = { ...guangzhou, title: "客户", content: "<b></b>", card: "客户" };
+  await ask("drawMarkers", "customers", [group, customer, customer]);
+  const inside = frame.contentDocument!;
+  const drawn = () => [...inside.querySelectorAll(".amap-marker b")];
+  const before = drawn();
+  inside.querySelector<HTMLElement>(".amap-marker i")!.click();
+  const near = (degrees: number) => expect.closeTo(degrees, 6);
+  const view = { center: { lng: near(shenzhen.lng), lat: near(shenzhen.lat) }, zoom: 8 };
+  await expect.poll(() => heard).toContainEqual({ kind: "moved", map: "customers", view });
+  await ask("drawMarkers", "customers", [customer, customer]);
+  expect([before.length, drawn()]).toEqual([2, before]);
+  expect(inside.querySelector(".amap-marker i")).toBeNull();
+  await ask("destroyMap", "customers");
+});

@@ -15,7 +15,10 @@ type SearchCallback = (status: string, result: unknown) => void;
 
 interface SdkMap {
   add(overlays: object[]): void;
-  clearMap(): void;
+  remove(overlays: object[]): void;
+  on(event: string, listener: () => void): void;
+  getZoom(): number;
+  getCenter(): unknown;
   setZoomAndCenter(zoom: number, center: Pair): void;
   setMapStyle(style: string): void;
   destroy(): void;
@@ -49,10 +52,19 @@ export interface MapScript {
   Transfer: new (options: object) => { search(from: Pair, to: Pair, done: SearchCallback): void };
 }
 
+interface DrawnMarker {
+  /** All that it was made of. */
+  made: string;
+  marker: SdkMarker;
+}
+
 interface ShownMap {
   container: HTMLElement;
   map: SdkMap;
+  markers: DrawnMarker[];
   card?: SdkInfoWindow;
+  /** At which the card was opened last. */
+  cardMarker?: SdkMarker;
   route?: SdkDriving;
 }
 
@@ -79,15 +91,18 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
       search((status, result) => resolve({ status: String(status), result: plain(result) })),
     );
 
-  function addMarker(shown: ShownMap, { lng, lat, title, content, card, opensOn }: MapMarker): SdkMarker {
+  function makeMarker(shown: ShownMap, options: MapMarker): SdkMarker {
+    const { lng, lat, title, content, card, opensOn, leadsNearer } = options;
     // What has a card is there to be chosen; a stop's number must not be hidden by it.
     const zIndex = card ? 100 : 120;
     const marker = new (sdk().Marker)({ position: [lng, lat], title, content, anchor: "center", zIndex });
+    if (leadsNearer) marker.on("click", () => shown.map.setZoomAndCenter(shown.map.getZoom() + 2, [lng, lat]));
     if (!card) return marker;
     const open = () => {
       shown.card ??= new (sdk().InfoWindow)({ isCustom: false, offset: new (sdk().Pixel)(0, -14), autoMove: true });
       shown.card.setContent(card);
       shown.card.open(shown.map, [lng, lat]);
+      shown.cardMarker = marker;
     };
     marker.on(opensOn === "click" ? "click" : "mouseover", open);
     if (opensOn !== "click") marker.on("mouseout", () => shown.card?.close());
@@ -113,7 +128,13 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
     createMap(name, { zoom, center, mapStyle }) {
       const container = document.body.appendChild(document.createElement("div"));
       container.className = "map";
-      maps.set(name, { container, map: new (sdk().Map)(container, { zoom, center: pair(center), mapStyle }) });
+      const map = new (sdk().Map)(container, { zoom, center: pair(center), mapStyle });
+      maps.set(name, { container, map, markers: [] });
+      const tellView = () => {
+        const middle = readCenter(map.getCenter());
+        if (middle) tell({ kind: "moved", map: name, view: { center: middle, zoom: map.getZoom() } });
+      };
+      for (const event of ["moveend", "zoomend"]) map.on(event, tellView);
     },
     destroyMap(name) {
       const shown = maps.get(name);
@@ -135,10 +156,26 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
     drawMarkers(name, markers) {
       const shown = maps.get(name);
       if (!shown) return;
-      clearRoute(shown);
-      shown.card?.close();
-      shown.map.clearMap();
-      shown.map.add(markers.map((marker) => addMarker(shown, marker)));
+      // Customers that stay aren't made anew: there may be thousands, and one may have its card open. The few numbered
+      // stops are, so that they stay in their order.
+      const old = Map.groupBy(shown.markers, ({ made }) => made);
+      const added: SdkMarker[] = [];
+      shown.markers = markers.map((options) => {
+        const made = JSON.stringify(options);
+        const known = options.card && old.get(made)?.pop();
+        if (known) return known;
+        const marker = makeMarker(shown, options);
+        added.push(marker);
+        return { made, marker };
+      });
+      const removed = [...old.values()].flat().map(({ marker }) => marker);
+      if (shown.cardMarker && removed.includes(shown.cardMarker)) shown.card?.close();
+      shown.map.remove(removed);
+      shown.map.add(added);
+    },
+    clearRoute(name) {
+      const shown = maps.get(name);
+      if (shown) clearRoute(shown);
     },
     drawRoute(name, points) {
       const shown = maps.get(name)!;

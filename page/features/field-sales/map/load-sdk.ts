@@ -1,5 +1,6 @@
 /// <reference types="vite/client" />
 // The map's script is foreign code. It runs in a frame without an origin, and the page reaches it by messages alone.
+import type { MapView } from "../../../../shared/field-sales/map-markers.ts";
 import { createSignal, type Signal } from "../../../../shared/signal.ts";
 import { createSandboxedFrame } from "../../../preview-frame/sandboxed-frame.ts";
 import { t } from "../texts.ts";
@@ -41,6 +42,8 @@ export interface MapLoader {
   readonly lost: Signal;
   /** The user pressed the button on a customer's card. The site id comes from the frame: check it. */
   readonly added: Signal<string>;
+  /** A map has come to rest in another place. */
+  readonly moved: Signal<{ map: MapName; view: MapView }>;
   /** Shows one of the maps, or none, in the place that the shown tab leaves for it. */
   show(map: MapName | null): Promise<void>;
 }
@@ -49,6 +52,7 @@ export function createMapLoader(): MapLoader {
   const frame = createSandboxedFrame(t("map"));
   const added = createSignal<string>();
   const lost = createSignal();
+  const moved = createSignal<{ map: MapName; view: MapView }>();
   const waiting = new Map<number, PromiseWithResolvers<unknown>>();
   let lastCall = 0;
   let load: Promise<AmapSdk> | undefined;
@@ -90,6 +94,7 @@ export function createMapLoader(): MapLoader {
     if (message?.kind === "failed") settleLoad?.(t(message.cause === "object" ? "scriptWithoutMap" : "scriptFailed"));
     if (message?.kind === "answer") settleCall(message);
     if (message?.kind === "add" && typeof message.siteId === "string") added.emit(message.siteId);
+    if (message?.kind === "moved" && isView(message.view)) moved.emit(message);
   });
   frame.onLeave(() => {
     unload();
@@ -129,6 +134,7 @@ export function createMapLoader(): MapLoader {
     unload,
     lost,
     added,
+    moved,
     async show(map) {
       if (map === shown) return;
       shown = map;
@@ -140,6 +146,9 @@ export function createMapLoader(): MapLoader {
     },
   };
 }
+
+const isView = (view: MapView | undefined) =>
+  [view?.zoom, view?.center?.lng, view?.center?.lat].every((part) => Number.isFinite(part));
 
 function frameDocument(settings: Parameters<typeof runMapFrame>[0]): string {
   // Text in a script must not be able to end it.

@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
-import { type ColorBy, type MapView, WHOLE_COUNTRY } from "../../../../shared/field-sales/map-markers.ts";
+import { type ColorBy, isElsewhere, type MapView, WHOLE_COUNTRY } from "../../../../shared/field-sales/map-markers.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { type ProgressCount, progressBar } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
@@ -33,6 +33,8 @@ export class CustomerMap {
   #state: MapState = { kind: "none" };
   #colorBy: ColorBy = "tier";
   #view = WHOLE_COUNTRY;
+  /** For which the markers were drawn. */
+  #drawnView = WHOLE_COUNTRY;
   /** Customers near each other share a marker, until the view is near enough to tell them apart. */
   #isGathered = false;
   #opening: Promise<void> | undefined;
@@ -42,6 +44,7 @@ export class CustomerMap {
   constructor(fieldSales: FieldSales, onDataChanged: (data: FieldSalesOverview) => void) {
     this.fieldSales = fieldSales;
     this.#regions = new RegionPath(fieldSales, (view) => this.#moveTo(view));
+    fieldSales.maps.moved.on(({ map, view }) => map === "customers" && this.#followView(view));
     this.onDataChanged = async (data) => {
       this.data = data;
       onDataChanged(data);
@@ -97,9 +100,13 @@ export class CustomerMap {
   }
 
   #moveTo(view: MapView): void {
-    this.#view = view;
     void this.sdk?.call("moveTo", "customers", view.zoom, view.center);
-    if (this.#isGathered) void this.renderMarkers();
+    this.#followView(view);
+  }
+
+  #followView(view: MapView): void {
+    this.#view = view;
+    if (this.#isGathered && isElsewhere(view, this.#drawnView)) void this.renderMarkers();
   }
 
   #setState(state: MapState): void {
@@ -128,6 +135,7 @@ export class CustomerMap {
     const { sdk } = this;
     if (!sdk || !this.data) return;
     const isLatest = this.#drawings.begin();
+    this.#drawnView = this.#view;
     try {
       const { places, groups } = await this.fieldSales.api.fsGetCustomerMarkers({
         colorBy: this.#colorBy,
@@ -135,7 +143,7 @@ export class CustomerMap {
       });
       if (!isLatest() || sdk !== this.sdk) return;
       this.#isGathered = groups.length > 0;
-      const markers = [...places.map(customerMarker), ...groups.map((group) => groupMarker(group))];
+      const markers = [...places.map(customerMarker), ...groups.map(groupMarker)];
       void sdk.call("drawMarkers", "customers", markers);
       this.say("");
     } catch (error) {

@@ -37,13 +37,14 @@ export const customerMarker = (model: MapMarkerModel): MapMarker => ({
   opensOn: "hover",
 });
 
-export const groupMarker = ({ lng, lat, count }: MarkerGroup, hint = ""): MapMarker => {
+export const groupMarker = ({ lng, lat, count }: MarkerGroup): MapMarker => {
   const title = t("customersHere", { count });
   return {
     ...{ lng, lat, title },
     content: `<div class="customer-group">${count}</div>`,
-    card: customerCard(title, hint ? [["", hint]] : []),
+    card: customerCard(title, [["", t("groupHint")]]),
     opensOn: "hover",
+    leadsNearer: true,
   };
 };
 

@@ -1,6 +1,6 @@
 import type { PoolFilter } from "../../../../shared/field-sales/addable-sites.ts";
 import type { CandidateMarkers, FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
-import { middleOf, WHOLE_COUNTRY } from "../../../../shared/field-sales/map-markers.ts";
+import { isElsewhere, type MapView, middleOf, WHOLE_COUNTRY } from "../../../../shared/field-sales/map-markers.ts";
 import type { LngLat } from "../../../../shared/field-sales/map-service.ts";
 import type { VisitPlan, VisitStop } from "../../../../shared/field-sales/records.ts";
 import { isLocated } from "../../../../shared/field-sales/roster-rows.ts";
@@ -59,9 +59,12 @@ export class VisitPlans {
   /** False until a customer has a place that the map could turn to. */
   #isFocused = false;
   #view = WHOLE_COUNTRY;
+  /** For which the markers were drawn. */
+  #drawnView = WHOLE_COUNTRY;
 
   constructor(fieldSales: FieldSales) {
     this.fieldSales = fieldSales;
+    fieldSales.maps.moved.on(({ map, view }) => map === "plan" && this.#followView(view));
   }
 
   get data(): FieldSalesOverview | null {
@@ -220,9 +223,15 @@ export class VisitPlans {
 
   /** Draws the stops and the customers that can be added, and so removes a route. */
   async renderPlanMap(): Promise<void> {
+    void this.sdk?.call("clearRoute", "plan");
+    await this.#drawMarkers();
+  }
+
+  async #drawMarkers(): Promise<void> {
     const { sdk, planId } = this;
     if (!sdk) return;
     const isLatest = this.#drawings.begin();
+    this.#drawnView = this.#view;
     const request = planId && { planId, filter: this.poolFilter, view: this.#view };
     try {
       const candidates = request ? await this.fieldSales.api.fsGetCandidateMarkers(request) : noCandidates;
@@ -275,9 +284,13 @@ export class VisitPlans {
   #moveTo(place: LngLat, zoom: number): void {
     void this.sdk?.call("moveTo", "plan", zoom, place);
     this.#isFocused = true;
-    this.#view = { center: place, zoom };
-    // What shares a marker may be told apart here.
-    if (this.candidates.groups.length) void this.renderPlanMap();
+    this.#followView({ center: place, zoom });
+  }
+
+  /** What shares a marker may be told apart in another view. */
+  #followView(view: MapView): void {
+    this.#view = view;
+    if (this.candidates.groups.length && isElsewhere(view, this.#drawnView)) void this.#drawMarkers();
   }
 
   syncTheme(): void {

@@ -47,7 +47,7 @@ function planMarkers(data: FieldSalesData, planId: string, { places, groups }: C
     const card = buildAddableMarkerCardHtml(site);
     return { lng: site.lng, lat: site.lat, title: site.companyName, content, card, opensOn: "click" };
   });
-  return [...stops, ...addable, ...groups.map((group) => groupMarker(group, t("groupHint")))];
+  return [...stops, ...addable, ...groups.map(groupMarker)];
 }
 
 export interface PlanMapView {
