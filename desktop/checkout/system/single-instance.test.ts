@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -28,5 +28,21 @@ test("a start whose lock was only disturbed by another one becomes the first", a
   setTimeout(() => other.close(), 300);
   const first = await claimSingleInstance(profile, [], vi.fn());
   expect(first).toBeDefined();
+  first?.release();
+});
+
+test("a start on a full disk is the only one too: its lock takes no room, and its address need not find any", async () => {
+  const address = join(profile, "instance.address");
+  // Nothing can be written there.
+  mkdirSync(address);
+  const first = await claimSingleInstance(profile, [], vi.fn());
+  expect(readdirSync(profile).map((name) => [name, statSync(join(profile, name)).isFile()])).toEqual([
+    ["instance.address", false],
+    ["instance.lock", true],
+  ]);
+  expect(statSync(join(profile, "instance.lock")).size).toBe(0);
+  const other = new DatabaseSync(join(profile, "instance.lock"));
+  expect(() => other.exec("BEGIN EXCLUSIVE")).toThrow("locked");
+  other.close();
   first?.release();
 });

@@ -26,7 +26,7 @@ export async function claimSingleInstance(
   for (let attempt = 0; attempt < 50; attempt++) {
     const lock = takeLock(join(profile, "instance.lock"));
     if (lock) return hold(lock, addressFile, onSecondStart);
-    const address = existsSync(addressFile) && readFileSync(addressFile, "utf8");
+    const address = existsSync(addressFile) && readFileSync(addressFile, "utf8").split("\n")[0];
     if (address && (await handOver(address, args))) return undefined;
     await wait(50 + Math.random() * 100);
   }
@@ -38,25 +38,46 @@ async function hold(
   addressFile: string,
   onSecondStart: (args: readonly string[]) => void,
 ): Promise<SingleInstance> {
-  // Socket paths may hold only about a hundred characters, fewer than many a profile's path has. This folder is short,
-  // only its owner can enter it, and nobody can foresee its name.
-  const folder = mkdtempSync(join(tmpdir(), "corvanta-"));
-  const address = process.platform === "win32" ? `\\\\.\\pipe\\${basename(folder)}` : join(folder, "socket");
-  const server = await receive(address, onSecondStart);
-  writeFileSync(addressFile, address);
+  let stopListening = () => {};
+  try {
+    stopListening = await listen(addressFile, onSecondStart);
+  } catch (error) {
+    // Whoever has a full disk must get in to free some space. The lock still keeps a second start out.
+    console.warn("A second start can't be answered:", (error as Error).message);
+  }
   return {
     release() {
-      server.close();
-      rmSync(folder, { recursive: true, force: true });
+      stopListening();
       lock.close();
     },
   };
 }
 
+async function listen(addressFile: string, onSecondStart: (args: readonly string[]) => void): Promise<() => void> {
+  // Socket paths may hold only about a hundred characters, fewer than many a profile's path has. This folder is short,
+  // only its owner can enter it, and nobody can foresee its name.
+  const folder = mkdtempSync(join(tmpdir(), "corvanta-"));
+  const address = process.platform === "win32" ? `\\\\.\\pipe\\${basename(folder)}` : join(folder, "socket");
+  const server = await receive(address, onSecondStart);
+  const stop = () => {
+    server.close();
+    rmSync(folder, { recursive: true, force: true });
+  };
+  try {
+    // In place of the old address, since a full disk has no room for another file.
+    writeFileSync(addressFile, `${address}\n`, { flag: existsSync(addressFile) ? "r+" : "w" });
+  } catch (error) {
+    stop();
+    throw error;
+  }
+  return stop;
+}
+
 function takeLock(file: string): DatabaseSync | undefined {
   const database = new DatabaseSync(file);
   try {
-    database.exec("PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE;");
+    // Nothing is ever written, and a journal on the disk would need room there.
+    database.exec("PRAGMA journal_mode = MEMORY; PRAGMA locking_mode = EXCLUSIVE; BEGIN EXCLUSIVE;");
     return database;
   } catch (error) {
     database.close();
