@@ -5,6 +5,9 @@ export function isStorageFailure(error: unknown): error is NodeJS.ErrnoException
   return error instanceof Error && "code" in error && Object.hasOwn(sentences, String(error.code));
 }
 
+export const isFullDisk = (error: unknown): boolean =>
+  ["ENOSPC", "EDQUOT"].includes((error as NodeJS.ErrnoException | null)?.code ?? "");
+
 /** What a program says when it meets a full disk, as the error that it was. */
 export function fullDiskIn(output: string): Error | null {
   if (!/no space left|out of disk ?space|disk quota exceeded/i.test(output)) return null;

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -42,6 +42,36 @@ test("a document that is written counts as saved, also when the one before it ca
   expect(stored()).toEqual({ sessions: ["second"] });
   await writer.writeAsync(text({ sessions: ["third"] }));
   expect(stored()).toEqual({ sessions: ["third"] });
+});
+
+test("a full disk is given the room of the document before, once the newest one is whole", async () => {
+  const writer = new WorkbenchStateWriter(path);
+  const full = Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" });
+  /** A disk that takes a text only while there is no document before. */
+  const onFullDisk = (document: object) => {
+    const [piece] = text(document) as [Buffer];
+    const pieces = [piece];
+    Object.defineProperty(pieces, "slice", {
+      value: () => {
+        if (existsSync(writer.previousFile)) throw full;
+        return [piece];
+      },
+    });
+    return pieces;
+  };
+  const previous = () => readFileSync(writer.previousFile, "utf8");
+  for (const session of ["first", "second"]) writer.write(text({ sessions: [session] }));
+  writer.keepsReplaced = false;
+  expect(() => writer.write(onFullDisk({}))).toThrow(full);
+  await expect(writer.writeAsync(onFullDisk({}))).rejects.toThrow(full);
+  expect(previous()).toBe('{"sessions":["first"]}');
+
+  writer.keepsReplaced = true;
+  writer.write(onFullDisk({ sessions: ["third"] }));
+  expect([stored(), JSON.parse(previous())]).toEqual([{ sessions: ["third"] }, { sessions: ["second"] }]);
+  await writer.writeAsync(onFullDisk({ sessions: ["fourth"] }));
+  expect([stored(), JSON.parse(previous())]).toEqual([{ sessions: ["fourth"] }, { sessions: ["third"] }]);
+  expect(readdirSync(folder)).toHaveLength(2);
 });
 
 test("a text in more pieces than one system call takes is written whole", async () => {

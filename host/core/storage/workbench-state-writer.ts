@@ -1,8 +1,9 @@
-import { linkSync, renameSync, rmSync } from "node:fs";
+import { existsSync, linkSync, renameSync, rmSync } from "node:fs";
 import { link, open, rename, rm } from "node:fs/promises";
 import { isVelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import { isVelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
 import { temporaryName, writeFileAtomicSync, writeFileBeside } from "./atomic-file.ts";
+import { isFullDisk } from "./storage-failure.ts";
 import { untilFree } from "./until-free.ts";
 
 /** Fails on a document that must not take the place of the stored one. */
@@ -55,7 +56,13 @@ export class WorkbenchStateWriter {
       // The first write replaces nothing, and some disks know no second names.
     }
     try {
-      writeFileAtomicSync(storageFile, text);
+      const put = () => writeFileAtomicSync(storageFile, text);
+      try {
+        put();
+      } catch (error) {
+        if (!this.#hasMadeRoom(error)) throw error;
+        put();
+      }
       this.committedRevision = this.revision;
       if (this.keepsReplaced) this.#keep(replaced);
       this.keepsReplaced = true;
@@ -72,12 +79,36 @@ export class WorkbenchStateWriter {
     }
   }
 
+  /**
+   * On a full disk nothing could be saved otherwise, not even the deletion that frees some space. The document before is
+   * given up only while the newest one is known to be whole.
+   */
+  #hasMadeRoom(error: unknown): boolean {
+    if (!isFullDisk(error) || !this.keepsReplaced || !existsSync(this.storageFile)) return false;
+    try {
+      rmSync(this.previousFile);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
   /** A text that is still being put together gives way to every write begun since; null writes nothing. */
   async writeAsync(text: readonly Buffer[] | Promise<readonly Buffer[] | null>): Promise<void> {
     this.revision += 1;
-    const { revision, storageFile, previousFile } = this;
+    const { revision } = this;
     const pieces = await text;
     if (!pieces) return;
+    try {
+      await this.#put(pieces, revision);
+    } catch (error) {
+      if (!this.#hasMadeRoom(error)) throw error;
+      await this.#put(pieces, revision);
+    }
+  }
+
+  async #put(pieces: readonly Buffer[], revision: number): Promise<void> {
+    const { storageFile, previousFile } = this;
     await writeFileBeside(storageFile, pieces, async (temporary) => {
       const replaced = temporaryName(storageFile);
       await link(storageFile, replaced).catch(() => {});
