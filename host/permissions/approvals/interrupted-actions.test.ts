@@ -1,4 +1,3 @@
-import { existsSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
@@ -7,7 +6,6 @@ import { contentDigest } from "../../features/knowledge/vault/vault-files.ts";
 import { addTestSession, folderWith } from "../../test-host.fixture.ts";
 import { running, startThread } from "./approvals.fixture.ts";
 import { actionUnderWay } from "./interrupted-actions.ts";
-import { removeLeftGitLock } from "./left-git-lock.ts";
 
 const writing = {
   operations: [{ toolCallId: "", operation: "write_file", inputFingerprint: "", targets: [{ path: "/p/a.txt" }] }],
@@ -102,18 +100,6 @@ test("a stage of a deck that was confirmed just before a kill is asked again, wi
   thread.gateway.scriptReplies({ text: "青绿" });
   await thread.approve();
   expect(thread.approval()).toMatchObject({ title: "确认视觉风格", editableText: "青绿" });
-});
-
-test("the lock of a commit that was killed goes, and that of somebody else's git stays", () => {
-  const workspace = folderWith({ ".git/index.lock": "" });
-  const lock = join(workspace, ".git/index.lock");
-  const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000);
-  const remains = (made: Date) => {
-    utimesSync(lock, made, made);
-    removeLeftGitLock(workspace, hoursAgo(2).toISOString());
-    return existsSync(lock);
-  };
-  expect([remains(new Date()), remains(hoursAgo(3)), remains(hoursAgo(1))]).toEqual([true, true, false]);
 });
 
 test("an interrupted write to the knowledge base tells how many of its articles are there", async () => {

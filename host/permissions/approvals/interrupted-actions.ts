@@ -10,7 +10,7 @@ import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { askStageAgain } from "../reviews/ppt-workflow.ts";
-import { removeLeftGitLock } from "./left-git-lock.ts";
+import { removeLeftGitLock, runsGit } from "./left-git-lock.ts";
 import { changeThread } from "./thread-updates.ts";
 
 const ArticleUnderWay = z.object({
@@ -120,12 +120,15 @@ function hasPicturesOfTurn(host: CorvantaBackendHost, sessionId: string): boolea
   return turn.some(({ blocks }) => blocks?.some(({ kind }) => kind === "image_gallery"));
 }
 
-function removeLeftLock(host: CorvantaBackendHost, sessionId: string, { startedAt }: ActionUnderWay): void {
-  try {
-    if (startedAt) removeLeftGitLock(host.sessions.get(sessionId)?.workspacePath ?? "", startedAt);
-  } catch (error) {
-    console.warn("The lock of a killed git stays:", error);
-  }
+function removeLeftLock(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  { kind, action, startedAt }: ActionUnderWay,
+): void {
+  if (!startedAt || !(kind === "commit" || (kind === "command" && runsGit(action)))) return;
+  removeLeftGitLock(host.sessions.get(sessionId)?.workspacePath ?? "", startedAt).catch((error) =>
+    console.warn("The lock of a killed git stays:", error),
+  );
 }
 
 /** Once, at a start. */
@@ -142,7 +145,7 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
     }
     // A turn that has ended, or has come to its next question, knew the outcome.
     if (!isTold || (item && !isResumable) || isWaiting) continue;
-    if (kind === "commit" || kind === "command") removeLeftLock(host, sessionId, underWay);
+    removeLeftLock(host, sessionId, underWay);
     const written = articles.filter((article) => hasChanged(host, article));
     tell(host, sessionId, {
       action: kind,
