@@ -11,6 +11,8 @@ export interface PagesDeployRequest {
   /** From older callers, in place of `source`. */
   sourceHtmlPath?: string;
   projectName?: string;
+  /** Of the run that this one repeats. It must go to the same account, or the first page would stay public unseen. */
+  unfinishedId?: string;
 }
 
 export const deployStages = ["inspecting", "preparing", "uploading", "locating"] as const;
@@ -46,7 +48,9 @@ export const authorizationRequirement = {
   recoverable: true,
 } as const;
 
-export type PagesDeployAnswer = PagesDeployResult | typeof authorizationRequirement;
+export const otherAccount = { code: "OTHER_ACCOUNT" } as const;
+
+export type PagesDeployAnswer = PagesDeployResult | typeof authorizationRequirement | typeof otherAccount;
 
 /** A run whose outcome isn't known, since it was killed or broke off after Cloudflare had been asked. */
 export interface UnfinishedRun {
@@ -62,7 +66,7 @@ export interface UnfinishedRun {
   count?: number;
 }
 
-export type TakeDownAnswer = "done" | "unauthorized" | "other-account";
+export type TakeDownAnswer = "done" | "unauthorized" | "other-account" | "offline";
 
 export interface R2UploadItem {
   localPath: string;

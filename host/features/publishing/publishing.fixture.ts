@@ -25,10 +25,18 @@ export async function startPublishingHost() {
   const host = restart();
 
   /** Starts an authorization, and returns once the browser has been opened. */
-  async function beginConnecting() {
-    const connecting = host.cloudflareAction("connect");
+  async function beginConnecting(connected = host) {
+    const connecting = connected.cloudflareAction("connect");
     const address = await vi.waitUntil(() => desktop.opened.shift(), { timeout: 20_000, interval: 5 });
     return { connecting, address };
+  }
+
+  /** Connects a host to the first of these accounts, in place of its present one. */
+  async function connectTo(connected: typeof host, accounts = cloudflare.behaviour.accounts) {
+    cloudflare.behaviour.accounts = accounts;
+    const { connecting, address } = await beginConnecting(connected);
+    await answerConsentPage(address, "allow");
+    await connecting;
   }
 
   async function connect(choice: "allow" | "deny" = "allow") {
@@ -36,5 +44,5 @@ export async function startPublishingHost() {
     const page = await (await answerConsentPage(address, choice)).text();
     return { ...(await connecting), page };
   }
-  return { host, cloudflare, desktop, folder, restart, beginConnecting, connect };
+  return { host, cloudflare, desktop, folder, restart, beginConnecting, connect, connectTo };
 }

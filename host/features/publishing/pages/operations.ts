@@ -1,5 +1,6 @@
 import {
   authorizationRequirement,
+  otherAccount,
   type PagesDeployAnswer,
   type PagesDeployRequest,
 } from "../../../../shared/publishing/runs.ts";
@@ -24,6 +25,7 @@ export function deployCloudflarePages(
     const status = await readWranglerStatus(wrangler);
     signal.throwIfAborted();
     if (host.updateCloudflareConfig(status).authStatus === "unauthorized") return authorizationRequirement;
+    if (request.unfinishedId && host.isOfOtherAccount(request.unfinishedId, wrangler)) return otherAccount;
     try {
       const result = await deployCloudflarePagesSite(
         wrangler,
@@ -44,7 +46,7 @@ export function deployCloudflarePages(
   }
   return whilePublishing(host, "deploy", async (signal) => {
     const answer = await deploy(signal);
-    const connector = "code" in answer && (await host.findCloudflareConnector());
+    const connector = answer === authorizationRequirement && (await host.findCloudflareConnector());
     if (!connector) return answer;
     // The connector renews what was refused, or forgets it: otherwise the page would find nothing to authorize.
     const { authStatus } = host.applyCloudflareConnectorSnapshot(await connector.check());

@@ -3,9 +3,10 @@ import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishin
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { requireWrangler } from "../pages/deploy.ts";
 import { reachableAddress, readCloudflareSettings } from "../settings.ts";
-import { isMissingProject, showsAuthorizationFailure } from "../wrangler/read-output.ts";
+import { isMissingProject, showsAuthorizationFailure, showsNetworkFailure } from "../wrangler/read-output.ts";
 import { complaintOf, outputOf } from "../wrangler/run-command.ts";
 import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
+import type { Wrangler } from "../wrangler/runtime.ts";
 import { clearLeftovers } from "./leftovers.ts";
 import { forgetRun, type NotedRun, noteRun, type RunNote, readNotedRuns, saveRun } from "./run-notes.ts";
 
@@ -55,20 +56,26 @@ export function noteDeploy(host: CorvantaBackendHost, source: CloudflarePublishS
   return { ...noteRun(host, run, id), projectName, mayBePublic };
 }
 
+/** There its project would only be missing, and the page would stay public. */
+export function isOfOtherAccount(host: CorvantaBackendHost, id: string, wrangler: Wrangler | null): boolean {
+  const accountId = host.unfinishedRuns.get(id)?.accountId;
+  return Boolean(accountId) && accountId !== (wrangler?.credentials?.accountId ?? host.cloudflareConfig.accountId);
+}
+
 /** Removes the project of an unfinished deploy from Cloudflare, with all that it shows. */
 export async function takeDownDeploy(host: CorvantaBackendHost, id: string): Promise<TakeDownAnswer> {
   const run = host.unfinishedRuns.get(id);
   if (!run?.projectName) return "done";
-  const { projectName, accountId } = run;
   const wrangler = requireWrangler(await host.resolveWranglerRuntimeForUse());
   if (wrangler.credentials === null) return "unauthorized";
-  // There the project would only be missing, and the page would stay public.
-  if (accountId && accountId !== (wrangler.credentials?.accountId ?? host.cloudflareConfig.accountId)) {
-    return "other-account";
+  if (isOfOtherAccount(host, id, wrangler)) return "other-account";
+  const deletion = await runWranglerCommand(wrangler, ["pages", "project", "delete", run.projectName, "--yes"]);
+  const output = outputOf(deletion);
+  if (showsAuthorizationFailure(output)) return "unauthorized";
+  if (deletion.code !== 0 && !isMissingProject(output)) {
+    if (showsNetworkFailure(output)) return "offline";
+    throw new Error(complaintOf(deletion).trim());
   }
-  const deletion = await runWranglerCommand(wrangler, ["pages", "project", "delete", projectName, "--yes"]);
-  if (showsAuthorizationFailure(outputOf(deletion))) return "unauthorized";
-  if (deletion.code !== 0 && !isMissingProject(outputOf(deletion))) throw new Error(complaintOf(deletion).trim());
   forgetRun(host, id);
   return "done";
 }

@@ -11,8 +11,8 @@ const workingFolder = ".quenvara-cloudflare-pages";
 /** A host that is publishing a page, and the next one, which finds it killed after `killedAt` was asked of Cloudflare. */
 async function killWhilePublishing(killedAt: RegExp) {
   const started = await startPublishingHost();
-  const { host, cloudflare, restart, connect } = started;
-  await connect();
+  const { host, cloudflare, restart, connectTo } = started;
+  await connectTo(host);
   const folder = folderWith({ "page.html": "<h1>Mine</h1>" });
   const source = {
     kind: "html-file",
@@ -32,7 +32,7 @@ async function killWhilePublishing(killedAt: RegExp) {
   cloudflare.behaviour.before = () => undefined;
   host.stopPublishing();
   await killed;
-  return { cloudflare, folder, source, next };
+  return { cloudflare, folder, source, next, connectTo };
 }
 
 test("a page whose publishing was killed is named after the next start, and published to the same project", async () => {
@@ -57,6 +57,21 @@ test("a page that may have gone public can be taken down, and one that never rea
 
   const early = await killWhilePublishing(/tokens\/verify$/);
   expect(await early.next.listUnfinishedRuns()).toEqual([expect.not.objectContaining({ address: expect.anything() })]);
+});
+
+test("another account neither takes a page down nor publishes it again, and a lost network is named", async () => {
+  const { cloudflare, source, next, connectTo } = await killWhilePublishing(/deployments$/);
+  const [run] = await next.listUnfinishedRuns();
+  const { accounts } = cloudflare.behaviour;
+  await connectTo(next, [{ id: "f".repeat(32), name: "Another" }]);
+  const request = { source, unfinishedId: run!.id };
+  expect(await next.deployCloudflarePages(request)).toEqual({ code: "OTHER_ACCOUNT" });
+  expect(await next.takeDownDeploy(run!.id)).toBe("other-account");
+  expect(await next.listUnfinishedRuns()).toEqual([run]);
+
+  await connectTo(next, accounts);
+  cloudflare.close();
+  expect(await next.takeDownDeploy(run!.id)).toBe("offline");
 });
 
 test("a killed upload is named until the same bucket has taken one", async () => {

@@ -36,7 +36,8 @@ export function runPickSource(bench: Workbench, kind: SourceKind): Promise<void>
   });
 }
 
-export async function runDeployPages(bench: Workbench): Promise<void> {
+/** With the id of an unfinished run it goes to the same address. */
+export async function runDeployPages(bench: Workbench, unfinishedId?: string): Promise<void> {
   const { source } = bench;
   if (bench.isDeploying) return;
   if (!source?.sourcePath.trim()) return bench.say("deploy", notice("chooseFirst", "error"));
@@ -45,9 +46,12 @@ export async function runDeployPages(bench: Workbench): Promise<void> {
   bench.say("deploy", notice("deploying"));
   await followRun(bench, "deploy", deploy, async (onProgress) => {
     try {
-      const answer = await bench.page.api.cfDeployPages({ source }, onProgress);
-      if ("code" in answer) await askForAuthorization(bench, source);
-      else bench.change({ deployed: answer, notices: { ...bench.notices, deploy: null } });
+      const answer = await bench.page.api.cfDeployPages({ source, unfinishedId }, onProgress);
+      if (!("code" in answer)) bench.change({ deployed: answer, notices: { ...bench.notices, deploy: null } });
+      else if (answer.code === "OTHER_ACCOUNT") {
+        bench.change({ deploy: null });
+        bench.say("deploy", notice("otherAccount", "error"));
+      } else await askForAuthorization(bench, source);
     } catch (error) {
       bench.say("deploy", failure("deployFailed", error));
     }

@@ -64,7 +64,7 @@ test("a page that may have gone public is named with its address, published to i
   await press("下线网页");
   await says("这个网页属于另一个 Cloudflare 账号");
   await press("再次发布到同一地址");
-  await expect.poll(() => cfDeployPages.mock.calls[0]?.[0]).toEqual({ source });
+  await expect.poll(() => cfDeployPages.mock.calls[0]?.[0]).toEqual({ source, unfinishedId: "1" });
   cfTakeDown.mockImplementation(async () => {
     runs.pop();
     return "done";

@@ -225,6 +225,10 @@ export const t = defineTexts({
     "zh-CN": "这个网页属于另一个 Cloudflare 账号，请先切换到那个账号。",
     "en-US": "This page belongs to another Cloudflare account. Switch to that account first.",
   },
+  offline: {
+    "zh-CN": "无法连接 Cloudflare，网页还没有下线。请检查网络后重试。",
+    "en-US": "Cloudflare can't be reached, so the page is still there. Check your network, then try again.",
+  },
 
   upload: { "zh-CN": "上传到 R2", "en-US": "Upload to R2" },
   "upload.line": {

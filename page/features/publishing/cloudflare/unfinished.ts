@@ -1,13 +1,20 @@
 // The runs that broke off, most of them because the application was killed: what is there, and the way on.
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
-import type { UnfinishedRun } from "../../../../shared/publishing/runs.ts";
+import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishing/runs.ts";
 import { icon } from "../../../controls/icon.ts";
 import { readUnfinished } from "./configuration.ts";
 import { runDeployPages, setSource } from "./deploy-flow.ts";
 import { externalLink } from "./parts.ts";
 import { type TextKey, t } from "./texts.ts";
 import { notice, type Workbench } from "./workbench.ts";
+
+const obstacles: Readonly<Record<TakeDownAnswer, TextKey | null>> = {
+  done: null,
+  unauthorized: "authorizationLost",
+  "other-account": "otherAccount",
+  offline: "offline",
+};
 
 export function unfinishedRuns(bench: Workbench): TemplateResult | typeof nothing {
   const { unfinished, isDeploying } = bench;
@@ -35,12 +42,12 @@ function unfinishedRun(bench: Workbench, { id, kind, name, source, address, coun
   function publishAgain(): void {
     setSource(bench, source!);
     bench.change({ tab: "html" });
-    void runDeployPages(bench);
+    void runDeployPages(bench, id);
   }
   const takeDown = () =>
     settle(async () => {
       const answer = await api.cfTakeDown(id);
-      return answer === "done" ? null : answer === "unauthorized" ? "authorizationLost" : "otherAccount";
+      return obstacles[answer];
     });
   const forget = () =>
     settle(async () => {
