@@ -12,6 +12,7 @@ import {
 import { basename, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
+import { TimeLimitedWorker } from "../workers/time-limited-worker.ts";
 import { temporaryName, writeFileBeside } from "./atomic-file.ts";
 import { keepWriteNotes, noted, notedSync, removeAbandonedWrites } from "./noted-writes.ts";
 
@@ -100,4 +101,22 @@ test("a note stays as young as a long write", async () => {
     utimesSync(note, begun, begun);
     await expect.poll(() => statSync(note).mtimeMs, { timeout: 10_000 }).toBeGreaterThan(Date.now() - 30_000);
   });
+});
+
+test("the next start also clears what a thread was writing", async () => {
+  const notes = folderWith({});
+  const project = folderWith({});
+  keepWriteNotes(notes);
+  const thread = new TimeLimitedWorker<string, void>({
+    script: new URL("./killed-write.fixture.ts", import.meta.url),
+    timeLimitMs: 60_000,
+    memoryLimitMb: 64,
+    messages: { timedOut: "", outOfMemory: "" },
+  });
+  const killed = expect(thread.run(join(project, "film.mp4"))).rejects.toThrow("stopped");
+  await expect.poll(() => readdirSync(project)).toHaveLength(1);
+  thread.stop();
+  await killed;
+  keepWriteNotes(notes);
+  expect([...readdirSync(project), ...readdirSync(notes)]).toEqual([]);
 });

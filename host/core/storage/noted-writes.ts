@@ -3,21 +3,29 @@
 import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { rm, utimes, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { workerData } from "node:worker_threads";
 
-let folder: string | undefined;
-/** The folders that each start clears, and in which most is written. */
-const cleared = new Set<string>();
+interface WriteNotes {
+  folder?: string;
+  /** The folders that each start clears, and in which most is written. */
+  readonly cleared: Set<string>;
+}
+
+/** A thread is given those of the host as it starts. */
+export const writeNotes: WriteNotes = (workerData as { writeNotes?: WriteNotes } | null)?.writeNotes ?? {
+  cleared: new Set(),
+};
 
 const nameLength = "00000000-0000-0000-0000-000000000000.tmp".length;
 
-/** While it writes, a process renews its note this often. */
+/** While it writes, a process renews what tells of it this often. */
 const beatMs = 500;
-/** What was changed so long after the note is not the process's own work: some disks count time in steps of two seconds. */
+/** What was changed so long after that is not the process's own work: some disks count time in steps of two seconds. */
 const toleranceMs = 2_000;
 
 /** Removes what a killed process was writing to the folder's files; only for a start, before the first write. */
 export function removeAbandonedWrites(folder: string): void {
-  cleared.add(folder);
+  writeNotes.cleared.add(folder);
   if (!existsSync(folder)) return;
   for (const name of namesIn(folder)) {
     if (!/\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp$/.test(name)) continue;
@@ -27,7 +35,7 @@ export function removeAbandonedWrites(folder: string): void {
 
 /** For a start, before the first write: removes what killed writes have left, and keeps the notes of the next ones. */
 export function keepWriteNotes(notesFolder: string): void {
-  folder = notesFolder;
+  writeNotes.folder = notesFolder;
   try {
     mkdirSync(notesFolder, { recursive: true });
   } catch {
@@ -39,16 +47,16 @@ export function keepWriteNotes(notesFolder: string): void {
 function settle(note: string): void {
   const temporary = readFileSync(note, "utf8");
   // A note that is damaged must not name another file.
-  if (
-    basename(temporary).endsWith(basename(note)) &&
-    !isChangedAfter(temporary, statSync(note).mtimeMs + toleranceMs)
-  ) {
+  if (basename(temporary).endsWith(basename(note)) && !isWorkedOnSince(note, temporary)) {
     rmSync(temporary, { recursive: true, force: true });
   }
   rmSync(note);
 }
 
-/** True for what the user has worked on since: it is theirs now. */
+/** True for what the user has worked on since its writer renewed the note for the last time: it is theirs now. */
+export const isWorkedOnSince = (note: string, path: string): boolean =>
+  isChangedAfter(path, statSync(note).mtimeMs + toleranceMs);
+
 function isChangedAfter(path: string, time: number): boolean {
   const stats = lstatSync(path, { throwIfNoEntry: false });
   if (!stats) return false;
@@ -79,12 +87,20 @@ export async function noted<Result>(temporary: string, write: () => Promise<Resu
   if (!note) return write();
   // The user's file counts for more than a tidy folder.
   await writeFile(note, temporary).catch(() => {});
+  try {
+    return await whileRenewed(note, write);
+  } finally {
+    await rm(note, { force: true }).catch(() => {});
+  }
+}
+
+/** Keeps the file that tells of a write as young as the write's last moment. */
+export async function whileRenewed<Result>(note: string, write: () => Promise<Result>): Promise<Result> {
   const beat = setInterval(() => void utimes(note, new Date(), new Date()).catch(() => {}), beatMs);
   try {
     return await write();
   } finally {
     clearInterval(beat);
-    await rm(note, { force: true }).catch(() => {});
   }
 }
 
@@ -103,5 +119,6 @@ export function notedSync(temporary: string, write: () => void): void {
 }
 
 function noteOf(temporary: string): string | undefined {
+  const { folder, cleared } = writeNotes;
   return folder && !cleared.has(dirname(temporary)) ? join(folder, basename(temporary).slice(-nameLength)) : undefined;
 }

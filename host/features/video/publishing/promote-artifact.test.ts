@@ -58,8 +58,28 @@ test("nothing is written outside the output folder", { tags: "posix" }, async ()
 test("what a killed promotion has left stands in nobody's way", async () => {
   const { output, promote, published } = setUp();
   folderWith({ "file.video-corvanta-lock": "", "folder/.video-corvanta-claim": "", "folder/half": "" }, output);
-  for (const name of ["file.video-corvanta-lock", "folder/.video-corvanta-claim"]) utimesSync(join(output, name), 1, 1);
+  const left = ["file.video-corvanta-lock", "folder/.video-corvanta-claim", "folder/half", "folder"];
+  for (const name of left) utimesSync(join(output, name), 1, 1);
   await promote("file");
   await promote("folder");
   expect(published()).toEqual(["file", "folder", "folder/inner", "folder/inner/page"]);
+});
+
+test("a half published folder in which the user has worked since is left alone", async () => {
+  const { output, promote, published } = setUp();
+  folderWith({ "folder/.video-corvanta-claim": "", "folder/half": "", "folder/inner/mine": "mine" }, output);
+  for (const name of ["folder/.video-corvanta-claim", "folder/half", "folder"]) utimesSync(join(output, name), 1, 1);
+  const before = published();
+  await expect(promote("folder")).rejects.toMatchObject({ code: "EEXIST" });
+  expect(published()).toEqual(before);
+});
+
+test("a folder that can't be published whole takes back only what it has made", async () => {
+  const { output, promote, published } = setUp();
+  async function afterClaim(): Promise<void> {
+    folderWith({ "folder/inner/page": "mine", "folder/mine": "mine" }, output);
+  }
+  await expect(promote("folder", "folder", { afterClaim })).rejects.toMatchObject({ code: "EEXIST" });
+  expect(published()).toEqual(["folder", "folder/inner", "folder/inner/page", "folder/mine"]);
+  expect(readFileSync(join(output, "folder/inner/page"), "utf8")).toBe("mine");
 });

@@ -1,15 +1,17 @@
 // Moves a verified artifact from the private staging folder into the workspace. Nothing there is ever overwritten.
 import { randomUUID } from "node:crypto";
-import { constants, copyFile, lstat, mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { constants, copyFile, lstat, mkdir, readdir, readFile, rm, rmdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { takeFreeName, temporaryName } from "../../../core/storage/atomic-file.ts";
-import { noted } from "../../../core/storage/noted-writes.ts";
+import { isWorkedOnSince, noted, whileRenewed } from "../../../core/storage/noted-writes.ts";
 import { isWithin } from "../files/link-free-path.ts";
 import { isSamePath, safeAncestors, safeExisting, safeRoots, UNSAFE_PATH } from "./safe-paths.ts";
 
 export interface PromotionPort {
   /** Awaited while the lock is held, before the destination is written. */
   beforeClaim?(): Promise<void>;
+  /** Awaited while a new folder is claimed and still empty. */
+  afterClaim?(): Promise<void>;
 }
 
 const UNSAFE_SOURCE = "promotion source is unsafe";
@@ -84,14 +86,18 @@ async function publishDirectory(source: string, destination: string, outputRoot:
     await copyTree(source, copy);
     await whileLocked(destination, port, async () => {
       await safeAncestors(outputRoot, destination);
-      if (await isOfEarlierRun(claim)) await tryToRemove(destination);
+      // Where the user has worked since, it is the user's folder.
+      if ((await isOfEarlierRun(claim)) && !isWorkedOnSince(claim, destination)) await tryToRemove(destination);
       await mkdir(destination, PRIVATE_FOLDER);
       await writeFile(claim, token, PRIVATE_FILE);
+      const steps: Undo[] = [() => rmdir(destination), () => rm(claim)];
       try {
-        await copyTree(copy, destination);
+        await port.afterClaim?.();
+        await whileRenewed(claim, () => copyTree(copy, destination, steps));
       } catch (error) {
-        // Only our token proves that the folder is still the one we made.
-        if ((await readFile(claim, "utf8").catch(() => null)) === token) await tryToRemove(destination);
+        // Only our token proves that the folder is still the one we made. What somebody else has put into it stays.
+        const isOurs = (await readFile(claim, "utf8").catch(() => null)) === token;
+        if (isOurs) for (const undo of steps.reverse()) await undo().catch(() => {});
         throw error;
       }
       // A folder that keeps it counts as half done.
@@ -100,14 +106,20 @@ async function publishDirectory(source: string, destination: string, outputRoot:
   });
 }
 
-async function copyTree(source: string, destination: string): Promise<void> {
+type Undo = () => Promise<void>;
+
+/** Adds to `steps` what takes back each file and folder that it makes. */
+async function copyTree(source: string, destination: string, steps: Undo[] = []): Promise<void> {
   for (const entry of await readdir(source, { withFileTypes: true })) {
     const from = join(source, entry.name);
     const to = join(destination, entry.name);
     if (entry.isDirectory()) {
       await mkdir(to, PRIVATE_FOLDER);
-      await copyTree(from, to);
-    } else if (entry.isFile()) await copyExclusively(from, to);
-    else throw new Error(UNSAFE_SOURCE);
+      steps.push(() => rmdir(to));
+      await copyTree(from, to, steps);
+    } else if (entry.isFile()) {
+      await copyExclusively(from, to);
+      steps.push(() => rm(to));
+    } else throw new Error(UNSAFE_SOURCE);
   }
 }
