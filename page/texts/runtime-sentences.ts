@@ -30,6 +30,7 @@ export const runtimeSentences: Readonly<Record<string, string>> = {
   "Feishu create was not sent": "飞书创建请求未发送",
   "Feishu creation could not be confirmed; check Feishu before creating again.": "无法确认创建结果，请先到飞书核对。",
   "Feishu document create receipt": "新建飞书文档",
+  "WeCom operation receipt": "企业微信操作",
   "Fetching explicit URL": "正在读取网页",
   "File access denied": "无权访问文件",
   "Gathering information": "正在收集信息",

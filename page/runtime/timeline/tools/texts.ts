@@ -124,6 +124,7 @@ export const sourceGroupTitles = {
   waiting: { "zh-CN": "{source} · 等待确认", "en-US": "{source} · Waiting" },
   active: { "zh-CN": "正在操作{source}", "en-US": "Working with {source}" },
   failed: { "zh-CN": "{source}操作失败", "en-US": "{source} operation failed" },
+  interrupted: { "zh-CN": "{source}操作已中断", "en-US": "{source} operation interrupted" },
   cancelled: { "zh-CN": "{source}操作已取消", "en-US": "{source} operation cancelled" },
   completed: { "zh-CN": "已完成{source}操作", "en-US": "{source} operations completed" },
 } satisfies TextCatalogue;

@@ -1,6 +1,6 @@
 // Neighbouring rows of one connected service, or of one group of actions, fold into one.
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
-import type { TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
+import { INTERRUPTED_NOTICE, type TaskTimelineEntry } from "../../../../shared/session/progress/task-timeline.ts";
 import { isActiveEntry, isDoneEntry } from "../task-timeline.ts";
 import type { EntryResult } from "./action-kinds.ts";
 import { sourceGroupTitles } from "./texts.ts";
@@ -49,6 +49,8 @@ function sourceGroupState(entries: Entries): keyof typeof sourceGroupTitles {
     (entry, index) => !entries.slice(index + 1).some((later) => resolves(later, entry)),
   );
   if (unresolved.some(({ status }) => status === "failed")) return "failed";
+  // The service may have carried out what the end of the application cut off.
+  if (unresolved.some(({ systemNotice }) => systemNotice?.code === INTERRUPTED_NOTICE)) return "interrupted";
   if (unresolved.some(({ status }) => status === "cancelled" || status === "rejected")) return "cancelled";
   return "completed";
 }

@@ -97,6 +97,11 @@ test.each([
   ],
   [[wecom("rejected", authorization)], "企业微信操作已取消", "WeCom operation cancelled"],
   [
+    [wecom("cancelled", { systemNotice: { code: "interrupted" } })],
+    "企业微信操作已中断",
+    "WeCom operation interrupted",
+  ],
+  [
     [wecom("rejected", authorization), wecom("approved", authorization)],
     "已完成企业微信操作",
     "WeCom operations completed",
