@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from "node:fs";
+import { readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { folderWith } from "../../test-host.fixture.ts";
@@ -11,15 +11,19 @@ test("a file that can't be made again comes back from its copy, and leaves none 
   const path = join(folder, "token");
   keepCopy(path);
   writeFileSync(path, '"fir');
-  expect(readWithCopy(path, holds)).toBe('"first"');
+  takeDamagedFiles();
+  expect(readWithCopy(path, holds, JSON.parse)).toBe('"first"');
   expect(takeDamagedFiles()).toMatchObject([{ holds, restored: "all" }]);
+  rmSync(path);
+  expect(readWithCopy(path, holds, JSON.parse)).toBe('"first"');
+  expect(takeDamagedFiles()).toEqual([{ holds, keptAt: null, restored: "all" }]);
   removeWithCopy(path);
-  expect(() => readWithCopy(path, holds)).toThrow("ENOENT");
+  expect(() => readWithCopy(path, holds, JSON.parse)).toThrow("ENOENT");
   expect(readdirSync(folder)).toEqual([expect.stringContaining("corrupt")]);
 });
 
 test("a damaged file without a copy stays where it is", () => {
   const folder = folderWith({ token: '"fir' });
-  expect(readWithCopy(join(folder, "token"), holds)).toBe('"fir');
+  expect(readWithCopy(join(folder, "token"), holds, JSON.parse)).toBe('"fir');
   expect(readdirSync(folder)).toEqual(["token"]);
 });

@@ -2,6 +2,7 @@
 // back as far as possible, and the user hears of it.
 import { constants, copyFileSync, existsSync, linkSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+import { isRecord } from "../../../shared/rules.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { uniqueMoment } from "../clock.ts";
 import { temporaryName, writeFileAtomicSync } from "./atomic-file.ts";
@@ -79,9 +80,16 @@ export function keepCopy(path: string): void {
  * The text of a JSON file that was written with `keepCopy`. A damaged or missing one comes back from the copy; without one
  * it stays as it is.
  */
-export function readWithCopy(path: string, holds: HeldContent, parse: (text: string) => unknown = JSON.parse): string {
-  if (!readWhole(path, parse) && readWhole(previousFile(path), parse)) recoverFile(path, { parse, holds });
+export function readWithCopy(path: string, holds: HeldContent, parse: (text: string) => unknown): string {
+  const isSound = readWhole(path, parse) || readWhole(path, requireLaterRelease);
+  if (!isSound && readWhole(previousFile(path), parse)) recoverFile(path, { parse, holds });
   return readFileSync(path, "utf8");
+}
+
+/** Fails unless a later release wrote the text, for a file of version 1. That release can read it again. */
+export function requireLaterRelease(text: string): void {
+  const stored: unknown = JSON.parse(text);
+  if (!isRecord(stored) || !(Number(stored.version) > 1)) throw new Error("No later release wrote this.");
 }
 
 export function removeWithCopy(path: string): void {

@@ -33,8 +33,9 @@ export function queuedJsonFile<Value>(path: string, options: QueuedJsonOptions<V
       return parseText(await readFile(path, "utf8"));
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
-      if (code === "ENOENT") return empty();
-      if (!recovery || code !== undefined) throw error;
+      const isMissing = code === "ENOENT";
+      if (isMissing && !recovery) return empty();
+      if (!recovery || (code !== undefined && !isMissing)) throw error;
       return recoverFile(path, { ...recovery, parse: parseText }) ?? empty();
     }
   }

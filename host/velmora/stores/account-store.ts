@@ -13,6 +13,9 @@ export interface VelmoraAccountStore {
 
 const recovery = {
   holds: { "zh-CN": "Velmora 账户信息", "en-US": "The details of your Velmora account" },
+  parse(text: string) {
+    if (text !== disconnectedMarker && !parsePersistedState(text)) throw new Error("The account state is damaged.");
+  },
   otherwise: disconnectedMarker,
 };
 

@@ -47,7 +47,7 @@ export function parsePersistedCredential(content: string): StoredCredential | nu
 
 const recovery = {
   holds: { "zh-CN": "保存的 Velmora API Key", "en-US": "The saved Velmora API key" },
-  otherwise: disconnectedMarker,
+  parse: parsePersistedCredential,
 };
 
 export function createVelmoraCredentialStore(

@@ -1,6 +1,12 @@
 import { readFile } from "node:fs/promises";
 import { writeFileAtomic } from "../../core/storage/atomic-file.ts";
-import { type HeldContent, keepCopy, previousFile, recoverFile } from "../../core/storage/damaged-files.ts";
+import {
+  type HeldContent,
+  keepCopy,
+  previousFile,
+  recoverFile,
+  requireLaterRelease,
+} from "../../core/storage/damaged-files.ts";
 
 /** How the stores of the account reach their files. */
 export interface StoreFiles {
@@ -20,6 +26,8 @@ export const privateFiles: StoreFiles = {
 /** What a file holds, and what takes its place when it is damaged and has no copy; without that it stays as it is. */
 export interface Recovery {
   holds: HeldContent;
+  /** Fails on damaged content. */
+  parse(text: string): unknown;
   otherwise?: string;
 }
 
@@ -31,26 +39,37 @@ export async function readFirst(
 ): Promise<string | undefined> {
   for (const path of paths) {
     if (!path) continue;
-    try {
-      const text = await files.read(path);
-      return isJson(text) ? text : await recovered(files, path, text, recovery);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
-    }
+    const text = await readIfThere(files, path);
+    const isSound = text !== undefined && [recovery.parse, requireLaterRelease].some((parse) => accepts(parse, text));
+    const found = isSound ? text : await recovered(files, path, text, recovery);
+    if (found !== undefined) return found;
   }
   return undefined;
 }
 
-async function recovered(files: StoreFiles, path: string, damaged: string, { holds, otherwise }: Recovery) {
-  const copy = await files.read(previousFile(path)).catch(() => "");
-  if (!isJson(copy) && otherwise === undefined) return damaged;
-  recoverFile<unknown>(path, { parse: JSON.parse, holds, ...(otherwise !== undefined && { otherwise }) });
+/** Without a copy, a missing file was never written: a disconnection leaves one that says so. */
+async function recovered(files: StoreFiles, path: string, damaged: string | undefined, recovery: Recovery) {
+  const copy = await readIfThere(files, previousFile(path));
+  const present = damaged ?? copy;
+  if (present === undefined) return undefined;
+  const isRestorable = copy !== undefined && accepts(recovery.parse, copy);
+  if (!isRestorable && recovery.otherwise === undefined) return present;
+  recoverFile(path, recovery);
   return files.read(path);
 }
 
-function isJson(text: string): boolean {
+async function readIfThere(files: StoreFiles, path: string): Promise<string | undefined> {
   try {
-    JSON.parse(text);
+    return await files.read(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    return undefined;
+  }
+}
+
+function accepts(parse: Recovery["parse"], text: string): boolean {
+  try {
+    parse(text);
     return true;
   } catch {
     return false;

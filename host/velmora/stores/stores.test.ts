@@ -1,7 +1,7 @@
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { takeDamagedFiles } from "../../core/storage/damaged-files.ts";
+import { previousFile, takeDamagedFiles } from "../../core/storage/damaged-files.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { unconfiguredAccount, type VelmoraAccountState } from "../account/account-records.ts";
 import { createTestStorage } from "../test-storage.fixture.ts";
@@ -99,7 +99,7 @@ test.each([
   const store = createVelmoraCredentialStore(file, { secureStorage: createTestStorage() });
   await store.replace(key, "production");
   const stored = "status" in change ? { version: 1 } : JSON.parse(readFileSync(file, "utf8"));
-  writeFileSync(file, JSON.stringify({ ...stored, ...change }));
+  for (const path of [file, previousFile(file)]) writeFileSync(path, JSON.stringify({ ...stored, ...change }));
   await expect(store.read()).rejects.toMatchObject({ code: "credential_invalid" });
   await store.replace(key, "production");
   expect(await store.read()).toMatchObject({ apiKey: key });
@@ -156,12 +156,15 @@ test("a damaged file comes back from its copy, and is kept", async () => {
   const whole = await look();
   for (const path of [account!, credential!, wallet!]) {
     const content = readFileSync(path);
-    for (const damaged of [content.subarray(0, content.length / 2), Buffer.alloc(content.length)]) {
+    for (const damaged of [content.subarray(0, content.length / 2), Buffer.alloc(content.length), Buffer.from("[1]")]) {
       writeFileSync(path, damaged);
       expect(await look()).toEqual(whole);
       const [told] = takeDamagedFiles().filter(({ keptAt }) => keptAt?.startsWith(path));
       expect(readFileSync(told!.keptAt!)).toEqual(damaged);
     }
+    rmSync(path);
+    expect(await look()).toEqual(whole);
+    expect(takeDamagedFiles()).toMatchObject([{ keptAt: null, restored: "all" }]);
   }
 });
 

@@ -45,7 +45,10 @@ export function parseWalletCredentials(decrypted: string): WalletCredentials {
 const invalidCredentials = (cause?: unknown) =>
   new PromptCorvantaWalletError("credential_invalid", "Prompt Corvanta wallet credentials are invalid.", cause);
 
-const recovery = { holds: { "zh-CN": "4K 次数的凭据", "en-US": "The wallet of your 4K credits" } };
+const recovery = {
+  holds: { "zh-CN": "4K 次数的凭据", "en-US": "The wallet of your 4K credits" },
+  parse: parsePersistedWallet,
+};
 
 /** The wallet is made once and never replaced: its credits would be lost with it. */
 export function createPromptCorvantaWalletStore(

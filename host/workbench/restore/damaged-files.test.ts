@@ -1,7 +1,7 @@
-import { cpSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { cpSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { takeDamagedFiles } from "../../core/storage/damaged-files.ts";
+import { previousFile, takeDamagedFiles } from "../../core/storage/damaged-files.ts";
 import { createSecretBox } from "../../core/storage/secret-box.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { openAgenda } from "../../features/agenda/agenda.fixture.ts";
@@ -98,6 +98,13 @@ test("a damaged file costs a feature no more than its last change, and is kept a
       ).toEqual([true]);
       expect(await look(host), where).toEqual({ ...whole, ...cost[basename(file)] });
     }
+    if (!existsSync(previousFile(join(used, file))) && basename(file) !== "recording.json") continue;
+    const folder = copyOf(used);
+    rmSync(join(folder, file));
+    takeDamagedFiles();
+    const host = createTestHost(folder, withStorage());
+    expect(await look(host), `${file}, missing`).toEqual({ ...whole, ...cost[basename(file)] });
+    expect(takeDamagedFiles(), `${file}, missing`).toMatchObject([{ keptAt: null, restored: "all" }]);
   }
 });
 

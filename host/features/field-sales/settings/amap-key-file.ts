@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { z } from "zod";
 import { writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
-import { keepCopy, readWithCopy, removeWithCopy } from "../../../core/storage/damaged-files.ts";
+import { keepCopy, previousFile, recoverFile, removeWithCopy } from "../../../core/storage/damaged-files.ts";
 import type { SecretBox } from "../../../core/storage/secret-box.ts";
 import type { AmapKeys } from "./map-keys.ts";
 
@@ -26,14 +26,14 @@ export class AmapKeyFile {
   }
 
   exists(): boolean {
-    return existsSync(this.#path);
+    return [this.#path, previousFile(this.#path)].some(existsSync);
   }
 
   /** Keys that this desktop can't open any more count as none: the user enters them again. */
   read(): AmapKeys {
     try {
-      const { keys } = Sealed.parse(JSON.parse(readWithCopy(this.#path, holds)));
-      return Keys.parse(JSON.parse(this.#secretBox.open(keys)));
+      const stored = recoverFile(this.#path, { parse: (text) => Sealed.parse(JSON.parse(text)), holds });
+      return stored ? Keys.parse(JSON.parse(this.#secretBox.open(stored.keys))) : noKeys;
     } catch {
       return noKeys;
     }

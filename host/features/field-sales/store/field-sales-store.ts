@@ -54,8 +54,8 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
   function read<Name extends List>(list: Name): FieldSalesData[Name] {
     const text = folder.readText(files[list]);
     const recovery = { parse: parseRecords, salvage: wholeRecords, holds: contents[list] };
-    const recovered = () => folder.recover(files[list], recovery) ?? [];
-    return (text === null ? [] : (tryToParse(text) ?? recovered())) as FieldSalesData[Name];
+    const records = text === null ? null : tryToParse(text);
+    return (records ?? folder.recover(files[list], recovery) ?? []) as FieldSalesData[Name];
   }
 
   function putInPlace(list: List): void {

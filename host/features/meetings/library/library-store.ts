@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
-import { lstat, readdir, readFile, rename, rm, stat, writeFile } from "node:fs/promises";
+import { existsSync, renameSync } from "node:fs";
+import { lstat, readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { MAX_AUDIO_BYTES, MEETING_AUDIO_PREFIX } from "../../../../shared/meetings/audio-formats.ts";
 import {
@@ -13,7 +13,8 @@ import {
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
-import { recoverFile } from "../../../core/storage/damaged-files.ts";
+import { writeFileBeside } from "../../../core/storage/atomic-file.ts";
+import { recoverFile, reportDamaged } from "../../../core/storage/damaged-files.ts";
 import { untilFree } from "../../../core/storage/until-free.ts";
 import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
@@ -50,13 +51,17 @@ const resolveTranscriptPath = (meetingDir: string) =>
 
 export type MeetingLibraryStore = ReturnType<typeof createMeetingLibraryStore>;
 
-/** A damaged manifest costs no meeting that has its sound. */
+/** A damaged or missing manifest costs no meeting that has its sound. */
 function restored(meetingDir: string, error: unknown): MeetingRecordingManifest {
   const path = manifestPath(meetingDir);
-  const sound = existsSync(path) && describeSound(meetingDir);
+  const sound = describeSound(meetingDir);
   const name = basename(meetingDir);
   const holds = { "zh-CN": `会议“${name}”的信息`, "en-US": `The details of the meeting “${name}”` };
   const parse = (text: string) => MeetingRecordingManifest.parse(JSON.parse(text));
+  if (sound && !existsSync(path)) {
+    writeManifest(meetingDir, sound);
+    reportDamaged({ holds, keptAt: null, restored: "all" });
+  }
   const manifest = sound && recoverFile(path, { parse, holds, rebuild: () => sound });
   if (manifest) return manifest;
   throw error;
@@ -85,7 +90,12 @@ export function createMeetingLibraryStore(
       }
     }
     const { startedAt, durationMs, sizeBytes, mimeType, segments, kbImportedAt, sourceId } =
-      unfinished || (await readRecordingSidecar(meetingDir).catch((error) => restored(meetingDir, error)));
+      unfinished ||
+      (await readRecordingSidecar(meetingDir).catch((error) => {
+        // A recording has no manifest before it ends.
+        if (isRecordingInto(meetingDir)) throw error;
+        return restored(meetingDir, error);
+      }));
     return {
       meetingDir,
       name,
@@ -180,9 +190,13 @@ export function createMeetingLibraryStore(
     const file = segmentFileName(1, extname(fileName).toLowerCase());
     const sizeBytes = bytes.length;
     try {
-      await writeFile(join(meetingDir, file), bytes);
       const segments = [{ file, startOffsetMs: 0, durationMs: 0, sizeBytes }];
-      writeManifest(meetingDir, { startedAt, durationMs: 0, sizeBytes, mimeType, segments, importedFrom: fileName });
+      const path = join(meetingDir, file);
+      // Both at once: sound without a manifest counts as a meeting that has lost it.
+      await writeFileBeside(path, bytes, (temporary) => {
+        renameSync(temporary, path);
+        writeManifest(meetingDir, { startedAt, durationMs: 0, sizeBytes, mimeType, segments, importedFrom: fileName });
+      });
     } catch (error) {
       // Half a copy would keep the name and the disk space, unseen.
       await rm(meetingDir, { recursive: true, force: true });

@@ -48,6 +48,8 @@ export interface CloudflareCredentialStore {
   clear(): Promise<void>;
 }
 
+const parse = (text: string) => Envelope.parse(JSON.parse(text));
+
 const holds = { "zh-CN": "Cloudflare 登录信息", "en-US": "The sign-in to Cloudflare" };
 
 export function createCloudflareCredentialStore(
@@ -59,7 +61,7 @@ export function createCloudflareCredentialStore(
   }
   function readStored(): string | null {
     try {
-      return readWithCopy(filePath, holds);
+      return readWithCopy(filePath, holds, parse);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
       throw new CloudflareCredentialStoreError("read");
@@ -69,7 +71,7 @@ export function createCloudflareCredentialStore(
     async read() {
       const text = readStored();
       if (text === null) return null;
-      const { encryptedCredential } = await failingAs("corrupt", () => Envelope.parse(JSON.parse(text)));
+      const { encryptedCredential } = await failingAs("corrupt", () => parse(text));
       requireStorage();
       return failingAs("invalid", () =>
         CloudflareOAuthCredential.parse(JSON.parse(safeStorage.decrypt(Buffer.from(encryptedCredential, "base64")))),

@@ -12,6 +12,8 @@ export interface CloudflareManualTokenStore {
   write(token: string | null): void;
 }
 
+const parse = (text: string) => Envelope.parse(JSON.parse(text));
+
 const holds = { "zh-CN": "Cloudflare Workers AI 的令牌", "en-US": "The token for Cloudflare Workers AI" };
 
 export function createCloudflareManualTokenStore(
@@ -25,7 +27,7 @@ export function createCloudflareManualTokenStore(
   return {
     read() {
       try {
-        const { encryptedToken } = Envelope.parse(JSON.parse(readWithCopy(path, holds)));
+        const { encryptedToken } = parse(readWithCopy(path, holds, parse));
         return storage().decrypt(Buffer.from(encryptedToken, "base64")) || null;
       } catch (error) {
         if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;

@@ -60,7 +60,7 @@ async function readState(statePath: string): Promise<VideoCorvantaPrivateStoreSt
     state = JSON.parse(await readFile(statePath, "utf8"));
   } catch (error) {
     if (!isNotFound(error) && !(error instanceof SyntaxError)) throw error;
-    state = error instanceof SyntaxError ? recoverFile<unknown>(statePath, { parse: JSON.parse, holds }) : null;
+    state = recoverFile<unknown>(statePath, { parse: JSON.parse, holds });
     if (state === null) return { version: 1, attachments: [], renders: [] };
   }
   if (!isRecord(state) || state.version !== 1 || !Array.isArray(state.attachments) || !Array.isArray(state.renders))
