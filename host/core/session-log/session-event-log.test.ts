@@ -189,6 +189,17 @@ test("a text that a crash has torn is written again", () => {
   expect(createSessionEventLog(path).readAll()).toEqual([{ schemaVersion: 1, ...event("m1"), sequence: 1 }]);
 });
 
+test("a damaged line of a shared text takes no event with it", () => {
+  const [prompt, result] = ["prompt ", "result "].map((word) => word.repeat(1_000));
+  const log = createSessionEventLog(path, { sharing: ["step"] });
+  log.append(input("m1", { type: "message.user", payload: { prompt } }));
+  log.append(input("m2", { type: "step", payload: { prompt, result } }));
+  const damaged = readFileSync(path, "utf8").replace(/^\{"text":"/gm, '{"te\0t":"');
+  writeFileSync(path, damaged);
+  const [, read] = createSessionEventLog(path).readAll();
+  expect(read?.payload).toEqual({ prompt, result: expect.stringContaining("lost with a damaged file") });
+});
+
 test("an invalid event or one written from within another append leaves the log alone", () => {
   const log = createSessionEventLog(path);
   expect(() => log.appendBatch([input("m1"), input(" ")])).toThrow(new TypeError("Invalid session event"));

@@ -19,7 +19,7 @@ import {
   type RecordKey,
 } from "./log-file-index.ts";
 import { isSessionEventInput, parseSessionEvent, type SessionEvent, type SessionEventInput } from "./session-event.ts";
-import { encodeSharing, hasReferences, pieceInLine } from "./shared-texts.ts";
+import { encodeSharing, hasReferences, lostPiece, pieceInLine, piecesInTexts } from "./shared-texts.ts";
 import { type Cut, moveIndex, withShorterEvents } from "./shorten-events.ts";
 
 export interface SessionEventLogOptions {
@@ -279,19 +279,37 @@ export class SessionEventLog {
     }
   }
 
-  /** Puts the shared texts into events; one whose texts are missing is left out. The log is indexed only if there are any. */
+  /** Puts the shared texts into events. The log is indexed only if there are any. */
   #completion(): (event: SessionEvent, line: Buffer) => SessionEvent[] {
-    const pieces = new Map<string, string | undefined>();
+    const pieces = new Map<string, string>();
     let files: readonly IndexedFile[] | undefined;
+    let spare: Map<string, string> | undefined;
     const pieceOf = (digest: string) => {
       files ??= this.#files();
-      if (!pieces.has(digest)) pieces.set(digest, sharedPiece(files, digest));
-      return pieces.get(digest);
+      let piece = pieces.get(digest) ?? sharedPiece(files, digest);
+      if (piece === undefined) {
+        // All steps of a turn refer to its prompt, so a single damaged line would take them all.
+        spare ??= this.#piecesElsewhere();
+        piece = spare.get(digest) ?? lostPiece;
+      }
+      pieces.set(digest, piece);
+      return piece;
     };
     return (event, line) => {
       const whole = hasReferences(line) ? parseSessionEvent(line.toString(), pieceOf) : event;
       return whole ? [whole] : [];
     };
+  }
+
+  /** What is said and done stands in the log whole, too. */
+  #piecesElsewhere(): Map<string, string> {
+    const pieces = new Map<string, string>();
+    for (const path of this.#paths()) {
+      for (const { bytes } of linesOf(path)) {
+        for (const [digest, piece] of piecesInTexts(bytes.toString())) pieces.set(digest, piece);
+      }
+    }
+    return pieces;
   }
 
   #currentIndex(): LogFileIndex | undefined {

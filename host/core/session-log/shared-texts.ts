@@ -15,7 +15,10 @@ const space = " ";
 const lineStart = Buffer.from('{"text":"');
 
 /** Finds a piece by its digest. */
-export type PieceReader = (digest: string) => string | undefined;
+export type PieceReader = (digest: string) => string;
+
+/** Stands in a text for a piece that is lost, so that the rest of it can still be used. */
+export const lostPiece = "\n[A part of this text was lost with a damaged file.]\n";
 
 export interface SharedPiece {
   digest: string;
@@ -73,6 +76,9 @@ function keepDigests(text: string, digests: readonly string[]): void {
 /** In UTF-8 the halves of all torn characters would be the same. */
 const digestOf = (piece: string): string => hash("sha256", Buffer.from(piece, "utf16le"), "base64url");
 
+/** In UTF-8 the halves of all torn characters would be the same. */
+const pieceDigest = (piece: string) => hash("sha256", Buffer.from(piece, "utf16le"), "base64url");
+
 /** Where a piece ends depends on nothing that follows. */
 function piecesOf(text: string): string[] {
   const pieces: string[] = [];
@@ -84,14 +90,25 @@ function piecesOf(text: string): string[] {
   return pieces;
 }
 
-/** Parses a line with the texts in place of their references. It fails when a piece is missing. */
+/** Parses a line with the texts in place of their references. */
 export function parseSharing(line: string, pieceOf: PieceReader): unknown {
   return JSON.parse(line, (_key, field: unknown) => {
     if (typeof field !== "string" || !field.startsWith(mark)) return field;
-    const pieces = field.slice(mark.length).split(" ").map(pieceOf);
-    if (pieces.includes(undefined)) throw new Error("A piece of a text is missing from the log");
-    return pieces.join("");
+    return field.slice(mark.length).split(" ").map(pieceOf).join("");
   });
+}
+
+/** The pieces of the long texts that a line holds whole, by their digests. */
+export function* piecesInTexts(line: string): Generator<[digest: string, piece: string]> {
+  const texts: string[] = [];
+  try {
+    JSON.parse(line, (_key, field: unknown) => {
+      if (typeof field === "string" && field.length >= shortestShared) texts.push(field);
+    });
+  } catch {
+    // A damaged line.
+  }
+  for (const piece of texts.flatMap(piecesOf)) yield [pieceDigest(piece), piece];
 }
 
 export const hasReferences = (line: Buffer): boolean => line[0] === space.charCodeAt(0);
