@@ -3,7 +3,7 @@
 import { existsSync, lstatSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { rm, utimes, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
-import { workerData } from "node:worker_threads";
+import { getEnvironmentData, setEnvironmentData } from "node:worker_threads";
 
 interface WriteNotes {
   folder?: string;
@@ -11,10 +11,8 @@ interface WriteNotes {
   readonly cleared: Set<string>;
 }
 
-/** A thread is given those of the host as it starts. */
-export const writeNotes: WriteNotes = (workerData as { writeNotes?: WriteNotes } | null)?.writeNotes ?? {
-  cleared: new Set(),
-};
+/** Each thread takes over those of the host as it starts. */
+const writeNotes = (getEnvironmentData("writeNotes") as WriteNotes | undefined) ?? { cleared: new Set() };
 
 const nameLength = "00000000-0000-0000-0000-000000000000.tmp".length;
 
@@ -36,6 +34,7 @@ export function removeAbandonedWrites(folder: string): void {
 /** For a start, before the first write: removes what killed writes have left, and keeps the notes of the next ones. */
 export function keepWriteNotes(notesFolder: string): void {
   writeNotes.folder = notesFolder;
+  setEnvironmentData("writeNotes", writeNotes);
   try {
     mkdirSync(notesFolder, { recursive: true });
   } catch {
@@ -81,7 +80,7 @@ function namesIn(folder: string): string[] {
   }
 }
 
-/** Notes a temporary file or folder, whose name ends in a random id and ".tmp", until `write` has ended. */
+/** Notes a temporary file or folder, whose name should end in a random id and ".tmp", until `write` has ended. */
 export async function noted<Result>(temporary: string, write: () => Promise<Result>): Promise<Result> {
   const note = noteOf(temporary);
   if (!note) return write();

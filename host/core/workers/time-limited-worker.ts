@@ -1,7 +1,6 @@
 import { MessageChannel, Worker } from "node:worker_threads";
 import { createSerialQueue } from "../../../shared/serial-queue.ts";
 import { reportDamaged } from "../storage/damaged-files.ts";
-import { writeNotes } from "../storage/noted-writes.ts";
 import type { JobMessage, ThreadOrder } from "./answer-jobs.ts";
 
 export interface WorkerOptions {
@@ -85,11 +84,7 @@ export class TimeLimitedWorker<Job, Result, News = never> {
 
   #start(): Thread {
     const { script, memoryLimitMb, messages } = this.#options;
-    const worker = new Worker(script, {
-      execArgv: [],
-      resourceLimits: { maxOldGenerationSizeMb: memoryLimitMb },
-      workerData: { writeNotes },
-    });
+    const worker = new Worker(script, { execArgv: [], resourceLimits: { maxOldGenerationSizeMb: memoryLimitMb } });
     const stopped = new AbortController();
     const thread = { worker, stopped };
     stopped.signal.addEventListener("abort", () => {

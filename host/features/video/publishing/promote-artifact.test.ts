@@ -75,7 +75,8 @@ test("a half published folder in which the user has worked since is left alone",
 });
 
 test("a folder that can't be published whole takes back only what it has made", async () => {
-  const { output, promote, published } = setUp();
+  const { staging, output, promote, published } = setUp();
+  folderWith(Object.fromEntries(Array.from({ length: 20 }, (_, n) => [`folder/${n}/page`, "ours"])), staging);
   async function afterClaim(): Promise<void> {
     folderWith({ "folder/inner/page": "mine", "folder/mine": "mine" }, output);
   }

@@ -48,13 +48,15 @@ export async function promoteVideoCorvantaArtifact(
 async function whileLocked(destination: string, port: PromotionPort, publish: () => Promise<void>): Promise<void> {
   const lock = `${destination}.video-corvanta-lock`;
   if (await isOfEarlierRun(lock)) await tryToRemove(lock);
-  await writeFile(lock, "", PRIVATE_FILE);
-  try {
-    await port.beforeClaim?.();
-    await publish();
-  } finally {
-    await tryToRemove(lock);
-  }
+  await noted(lock, async () => {
+    await writeFile(lock, "", PRIVATE_FILE);
+    try {
+      await port.beforeClaim?.();
+      await publish();
+    } finally {
+      await tryToRemove(lock);
+    }
+  });
 }
 
 /** The application runs once on its data, so nobody holds any more what a killed run has left. */
