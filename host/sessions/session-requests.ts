@@ -8,6 +8,7 @@ import { ifSavable } from "../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { acceptanceForPage, queueForPage } from "./queue/shorter-queues.ts";
 import { sessionForPage } from "./state/session-for-page.ts";
+import { watchTitle } from "./threads/drafts.ts";
 
 /** The workbench as the page starts from it: the host's data for the session that it views, and the account. */
 export async function buildBootstrapData(
@@ -35,7 +36,7 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
     getSession: read,
     readSessions: (sessionIds) => sessionIds.flatMap((sessionId) => read(sessionId) ?? []),
     createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
-    renameSession: ifSavable(host, host.renameSession),
+    renameSession: ifSavable(host, host.renameSession, ({ sessionId }) => watchTitle(host, sessionId)),
     deleteSession: ifSavable(host, (target) =>
       oneByOne(async () => {
         // Each answer holds the list of all threads. Among many deletions at once, others have their turn.

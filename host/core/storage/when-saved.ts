@@ -14,10 +14,10 @@ export const whenSaved =
   <Args extends unknown[], Result>(
     host: Saver,
     operation: Operation<Args, Result>,
-    watch?: () => (result: Result) => void,
+    watch?: (...args: Args) => (result: Result) => void,
   ): Answer<Args, Result> =>
   async (...args) => {
-    const takeBack = watch?.();
+    const takeBack = watch?.(...args);
     const result = await operation(...args);
     try {
       await host.saved();
@@ -35,7 +35,7 @@ export const whenSaved =
 export const ifSavable = <Args extends unknown[], Result>(
   host: Saver,
   operation: Operation<Args, Result>,
-  watch?: () => (result: Result) => void,
+  watch?: (...args: Args) => (result: Result) => void,
 ): Answer<Args, Result> => {
   const answer = whenSaved(host, operation, watch);
   return async (...args) => {

@@ -97,3 +97,16 @@ export function renameSession(
   host.schedulePersist();
   return session;
 }
+
+/** Returns what gives the thread its present title back. */
+export function watchTitle(host: CorvantaBackendHost, sessionId: string): () => void {
+  const session = host.sessions.get(sessionId);
+  const row = host.recentSessions.find(({ id }) => id === sessionId);
+  if (!session) return () => {};
+  const { title, customTitle } = session;
+  return () => {
+    Object.assign(session, { title, customTitle });
+    if (!row) host.recentSessions = host.recentSessions.filter(({ id }) => id !== sessionId);
+    else if (host.sessions.has(sessionId)) host.upsertRecentSession(session, row.updatedAt);
+  };
+}

@@ -78,3 +78,18 @@ test.for(Object.keys(changes))("on a full disk %s is refused and changes nothing
   await changes[name]!(used);
   expect(shownTo(host)).not.toEqual(before);
 });
+
+test("a disk that fills up while a thread is renamed leaves it its title", async () => {
+  const { host, page } = await openUsedHost();
+  await host.saved();
+  const before = shownTo(host);
+  const { writeAsync } = host.workbenchStateWriter;
+  let saves = 0;
+  Object.assign(host.workbenchStateWriter, {
+    writeAsync: (text: Parameters<typeof writeAsync>[0]) =>
+      ++saves === 1 ? writeAsync.call(host.workbenchStateWriter, text) : Promise.reject(diskFull),
+  });
+  await expect(page.renameSession({ sessionId: "thread", title: "New" })).rejects.toThrow("ENOSPC");
+  expect(saves).toBeGreaterThan(1);
+  expect(shownTo(host)).toEqual(before);
+});
