@@ -1,4 +1,5 @@
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+import { diskFailures } from "../../../shared/text/disk-failures.ts";
 
 /** True for an error of a full or failing disk, which says nothing against the work that met it. */
 export function isStorageFailure(error: unknown): error is NodeJS.ErrnoException {
@@ -16,23 +17,7 @@ export function fullDiskIn(output: string): Error | null {
 
 type Sentence = Record<Language, string>;
 
-const fullDisk: Sentence = {
-  "zh-CN": "磁盘已满，请清理出空间后重试。",
-  "en-US": "The disk is full. Free some space and try again.",
-};
-
-const sentences: Record<string, Sentence> = {
-  ENOSPC: fullDisk,
-  EDQUOT: fullDisk,
-  EROFS: {
-    "zh-CN": "磁盘现在是只读的，无法保存。请恢复写入权限后重试。",
-    "en-US": "The disk is read-only now, so nothing can be saved. Make it writable and try again.",
-  },
-  EIO: {
-    "zh-CN": "磁盘读写出错，请检查磁盘后重试。",
-    "en-US": "The disk reports an error. Check it and try again.",
-  },
-};
+const sentences: Record<string, Sentence> = diskFailures;
 
 /** Node says so of a new folder on a read-only disk, and of one on a disk that is gone. */
 const noNewFolder: Sentence = {

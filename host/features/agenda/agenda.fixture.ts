@@ -60,11 +60,11 @@ export function openAgenda(folder = createTestFolder(), options?: HostOptions) {
       (await host.updateAgendaItem({ mutation: mutationOf("update", item, patch) })).item,
     snapshot: (anchorDate = "2026-03-05") => host.getAgendaSnapshot({ anchorDate, timezone: "Asia/Shanghai" }),
     /** Makes the disk fail once, at the first file whose article id matches. */
-    failWriteOf(pattern: RegExp, skipping = 0) {
+    failWriteOf(pattern: RegExp, skipping = 0, failure = new Error("ENOSPC")) {
       const write = host.knowledgeBase.writeUncommitted.bind(host.knowledgeBase);
       let left = skipping;
       host.knowledgeBase.writeUncommitted = (articleId, ...rest) =>
-        pattern.test(articleId) && left-- === 0 ? Promise.reject(new Error("ENOSPC")) : write(articleId, ...rest);
+        pattern.test(articleId) && left-- === 0 ? Promise.reject(failure) : write(articleId, ...rest);
     },
   };
 }

@@ -49,11 +49,15 @@ function mutateAgenda(
 ): Promise<AgendaMutationResult> {
   return host.agendaWriteLock(async () => {
     const isRepeat = await host.agendaStore.hasFinished(mutation.mutationId);
+    let isWritten = false;
     try {
-      return await host.agendaStore.mutate(mutation, AGENDA_TIMEZONE, context);
+      const result = await host.agendaStore.mutate(mutation, AGENDA_TIMEZONE, context);
+      isWritten = true;
+      return result;
     } finally {
       // Also when only the commit has failed.
-      if (!isRepeat && (await host.agendaStore.hasFinished(mutation.mutationId))) invalidateSnapshot(host);
+      isWritten ||= await host.agendaStore.hasFinished(mutation.mutationId);
+      if (!isRepeat && isWritten) invalidateSnapshot(host);
     }
   });
 }

@@ -1,5 +1,6 @@
 import type { AgendaItem } from "../../../../shared/agenda/item.ts";
 import type { AgendaMutationResult } from "../../../../shared/agenda/mutations.ts";
+import { isStorageFailure, warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { hashValue } from "../digests.ts";
 import { agendaArticleId } from "../items/item-id.ts";
 import { normalizeAgendaItemDerivedMetadata, serializeAgendaMarkdown } from "../items/write-item.ts";
@@ -139,8 +140,14 @@ export class ItemWriter {
       indexState: "current",
       syncState: item.syncState,
     };
-    await this.#options.log.append(prepared.operation);
-    await persistMutationReceipt(this.#options.vault, { ...receipt, result });
+    try {
+      await this.#options.log.append(prepared.operation);
+      await persistMutationReceipt(this.#options.vault, { ...receipt, result });
+    } catch (error) {
+      // The item is written. Refused for a full disk, it would be made again under another mutation id.
+      if (!isStorageFailure(error)) throw error;
+      warnUnwritten("A change of the agenda could not be logged.", error);
+    }
     return result;
   }
 

@@ -1,5 +1,5 @@
 import { readFileSync, writeFileSync } from "node:fs";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { mutationOf, openAgenda } from "../agenda.fixture.ts";
 
 test("each change is one commit, and a restart finds it", async () => {
@@ -73,6 +73,30 @@ test.for([
     expect((await host.agendaStore.listItems()).map(({ id }) => id)).toEqual([item.id]);
     expect((await host.getAgendaOperationLog({ itemId: item.id, cursor: null })).entries).toHaveLength(1);
     expect([commits(), git("status", "--porcelain", "60_Agenda")]).toEqual([[commitSha], ""]);
+  },
+);
+
+test.for([
+  ["Receipts", 0, false],
+  ["Tasks", 0, false],
+  ["Operations/", 0, true],
+  ["OperationIndexes", 0, true],
+  ["Receipts", 1, true],
+  ["the commit", 0, true],
+] as const)(
+  "with the disk full at %s (%i), an item is there only if it wasn't refused",
+  async ([place, skipping, isMade]) => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    onTestFinished(() => warn.mockRestore());
+    const { host, add, failWriteOf, git } = openAgenda();
+    const full = Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" });
+    failWriteOf(new RegExp(place), skipping, full);
+    if (place === "the commit") vi.spyOn(host.knowledgeBase, "commitArticles").mockRejectedValueOnce(full);
+    const [outcome] = await Promise.allSettled([add({ title: "写周报" })]);
+    expect(outcome.status).toBe(isMade ? "fulfilled" : "rejected");
+    expect(await host.agendaStore.listItems()).toHaveLength(isMade ? 1 : 0);
+    await add({ title: "写月报" });
+    expect(git("status", "--porcelain", "60_Agenda/Tasks")).toBe("");
   },
 );
 

@@ -46,6 +46,10 @@ test.each([
   ["x AGENDA_RUNTIME_INSTALL_FAILED", "飞书连接组件下载失败，请检查网络后重试。"],
   ["磁盘已满", "删除失败：磁盘已满"],
   ["Error invoking remote method 'x': 磁盘已满", "删除失败，请稍后重试。"],
+  [
+    "Error invoking remote method 'x': Error: The disk is full. Free some space and try again.",
+    "删除失败：磁盘已满，请清理出空间后重试。",
+  ],
   ["agenda.notFound AGENDA_NOT_FOUND", "删除失败，请稍后重试。"],
 ])("the failure %s reads %s", (message, text) => {
   expect(formatAgendaErrorMessage("删除失败", new Error(message))).toBe(text);
