@@ -37,9 +37,11 @@ export class AddableList {
       this.page = { sites: [], total: 0 };
       return;
     }
-    const { data: lastData, planId: lastPlan, filter: lastFilter } = this.#wanted ?? {};
-    if (data === lastData && planId === lastPlan && filter === lastFilter) return;
-    void this.#read({ data, planId, filter, count: SITES_AT_ONCE });
+    const last = this.#wanted;
+    const isSameList = planId === last?.planId && filter === last.filter;
+    if (isSameList && data === last.data) return;
+    // Who adds a customer from far down the list goes on from there.
+    void this.#read({ data, planId, filter, count: isSameList ? last.count : SITES_AT_ONCE });
   }
 
   async #read(wanted: Wanted): Promise<void> {

@@ -232,7 +232,8 @@ export class VisitPlans {
     if (!sdk) return;
     const isLatest = this.#drawings.begin();
     this.#drawnView = this.#view;
-    const request = planId && { planId, filter: this.poolFilter, view: this.#view };
+    // Only the list has a search.
+    const request = planId && { planId, filter: { ...this.poolFilter, query: "" }, view: this.#view };
     try {
       const candidates = request ? await this.fieldSales.api.fsGetCandidateMarkers(request) : noCandidates;
       if (!isLatest() || sdk !== this.sdk) return;
@@ -248,10 +249,9 @@ export class VisitPlans {
 
   /** What the user has chosen, without cities and stages that no longer occur. */
   get poolFilter(): PoolFilter {
-    const { query, city, tiers, stages } = this.filter;
+    const { query = "", city, tiers, stages } = this.filter;
     return {
-      // Only the list has a search.
-      query: this.isMapShown ? "" : query,
+      query,
       city: this.cities.includes(city) ? city : "",
       tiers,
       stages: stages.filter((stage) => this.stages.includes(stage)),
