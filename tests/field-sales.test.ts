@@ -113,8 +113,8 @@ test("a plan's visits are added on the map, moved by pointer and keyboard, and b
     .dragTo(stops().first(), { targetPosition: { x: 100, y: 4 } });
   await expect.poll(names).toEqual(["广州示例家居33公司", "广州示例半导体42公司", "广州示例餐饮连锁28公司"]);
   await button(/^移动 广州示例家居33公司/).focus();
-  await page.keyboard.press("ArrowDown");
-  await expect.poll(names).toEqual(["广州示例半导体42公司", "广州示例家居33公司", "广州示例餐饮连锁28公司"]);
+  for (let presses = 0; presses < 2; presses++) await page.keyboard.press("ArrowDown");
+  await expect.poll(names).toEqual(["广州示例半导体42公司", "广州示例餐饮连锁28公司", "广州示例家居33公司"]);
   // The focus stays with the visit, so that the next key moves it on.
   await panel()
     .getByRole("button", { name: /^移动 广州示例家居33公司/ })
@@ -138,7 +138,7 @@ test("the plan is kept in the knowledge base, and its visits are in the agenda",
   expect(existsSync(folder)).toBe(true);
   const article = readFileSync(join(folder, readdirSync(folder)[0]!), "utf8");
   expect(article).toContain("# 华南拜访");
-  expect(article).toContain("2. 广州示例家居33公司");
+  expect(article).toContain("3. 广州示例家居33公司");
 
   await panel().getByText("日程", { exact: true }).click();
   const agenda = page.locator("#field-sales-plugin-panel");

@@ -17,15 +17,19 @@ test("the groups of a longer list open on the way down, to each customer in view
   let view: MapView = WHOLE_COUNTRY;
   for (;;) {
     const { places: shown, groups } = gatherPlaces(places, view);
-    expect(shown.length + groups.length).toBeLessThan(2_500);
+    expect(shown.length + groups.length).toBeLessThan(3_500);
     expect(groups.reduce((sum, { count }) => sum + count, shown.length)).toBe(places.length);
     const { center, zoom } = view;
-    const isNear = (place: { lng: number; lat: number }) =>
-      Math.hypot(place.lng - center.lng, place.lat - center.lat) < 600 / ((256 * 2 ** zoom) / 360);
-    const next = groups.filter(isNear).sort((one, other) => other.count - one.count)[0];
+    const isNear = (place: { lng: number; lat: number }, pixels = 600) =>
+      Math.hypot(place.lng - center.lng, place.lat - center.lat) < pixels / ((256 * 2 ** zoom) / 360);
+    const countNear = groups
+      .filter((place) => isNear(place))
+      .reduce((sum, { count }) => sum + count, shown.filter((place) => isNear(place)).length);
+    expect(countNear).toBeLessThanOrEqual(places.filter((place) => isNear(place, 700)).length);
+    const next = groups.filter((place) => isNear(place)).sort((one, other) => other.count - one.count)[0];
     if (!next) {
-      expect(shown.filter(isNear)).toEqual(places.filter(isNear));
-      expect(shown.filter(isNear).length).toBeGreaterThan(50);
+      expect(shown.filter((place) => isNear(place))).toEqual(places.filter((place) => isNear(place)));
+      expect(shown.filter((place) => isNear(place)).length).toBeGreaterThan(50);
       break;
     }
     expect(zoom).toBeLessThan(18);

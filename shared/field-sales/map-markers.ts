@@ -72,7 +72,7 @@ export const WHOLE_COUNTRY: MapView = { center: { lng: 104, lat: 37.5 }, zoom: 4
 /** A map with more holds the window when it is drawn. */
 const MOST_MARKERS = 5_000;
 /** Of a longer list, which is drawn anew whenever the user moves the map. */
-const MOST_IN_VIEW = 1_000;
+const MOST_IN_VIEW = 2_000;
 const pixelsOfDegree = (zoom: number) => (256 * 2 ** zoom) / 360;
 const GROUP_PIXELS = 64;
 const HALF_VIEW_PIXELS = 1_200;
@@ -91,13 +91,18 @@ export function gatherPlaces<Place extends LngLat>(
 ): { places: Place[]; groups: MarkerGroup[] } {
   if (places.length <= MOST_MARKERS) return { places: [...places], groups: [] };
   const reach = HALF_VIEW_PIXELS / pixelsOfDegree(zoom);
-  const isInView = ({ lng, lat }: LngLat) => Math.abs(lng - center.lng) < reach && Math.abs(lat - center.lat) < reach;
+  const beyond = (place: LngLat, field: "lng" | "lat") => {
+    const away = place[field] - center[field];
+    return Math.abs(away) < reach ? 0 : Math.sign(away);
+  };
+  const isInView = (place: LngLat) => !beyond(place, "lng") && !beyond(place, "lat");
   const inView = places.filter(isInView);
   const single = inView.length <= MOST_IN_VIEW ? inView : [];
   const cells = Map.groupBy(single.length ? places.filter((place) => !isInView(place)) : places, (place) => {
     const cellZoom = isInView(place) ? zoom : WHOLE_COUNTRY.zoom;
     const cellOf = (degrees: number) => Math.floor((degrees * pixelsOfDegree(cellZoom)) / GROUP_PIXELS);
-    return [cellZoom, cellOf(place.lng), cellOf(place.lat)].join();
+    // Places on two sides of the view would have their middle in it.
+    return [beyond(place, "lng"), beyond(place, "lat"), cellOf(place.lng), cellOf(place.lat)].join();
   });
   const gathered = [...cells.values()];
   return {

@@ -78,10 +78,12 @@ export class AddableList {
 
   #row({ siteId, companyName, tier, stage, address }: AddableSite): TemplateResult {
     const label = t("add", { name: companyName });
+    // The second click of a double one would meet the next customer.
+    const add = ({ detail }: MouseEvent) => detail < 2 && void this.#plans.addSites([siteId]);
     return html`<li>
       <strong>${companyName}</strong>
       <span>${[tierText(tier), stage, address].filter(Boolean).join(" · ")}</span>
-      <button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} ?disabled=${this.#plans.isBusy} @click=${() => void this.#plans.addSites([siteId])}>
+      <button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} ?disabled=${this.#plans.isBusy} @click=${add}>
         ${icon("plus")}
       </button>
     </li>`;

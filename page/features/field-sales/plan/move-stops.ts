@@ -1,21 +1,34 @@
 // Moving stops by pointer and by keyboard. Within a day the order changes; between days only the day does.
 import type { VisitStop } from "../../../../shared/field-sales/records.ts";
+import { stopsOfPlan } from "../routes/plan-markers.ts";
 import { dayKeyOf, groupByDay, reorderStopIdWithinDay, UNSCHEDULED_DAY_KEY } from "../routes/stop-order.ts";
 import type { VisitPlans } from "./visit-plans.ts";
 
 type Position = "before" | "after";
 
-export const persistStopUpdate = (plans: VisitPlans, stop: VisitStop): Promise<boolean> =>
-  plans.change("updateFailed", () => plans.fieldSales.api.fsUpsertVisitStop(stop));
+/** The stop is stored whole, so `update` gets it as the changes before have left it. */
+export const persistStopUpdate = (
+  plans: VisitPlans,
+  { id }: VisitStop,
+  update: (stop: VisitStop) => VisitStop,
+): Promise<boolean> =>
+  plans.change("updateFailed", async () => {
+    const stop = plans.data?.visitStops.find((each) => each.id === id);
+    if (stop) await plans.fieldSales.api.fsUpsertVisitStop(update(stop));
+  });
 
-const persistReorder = (plans: VisitPlans, stopIds: string[]) =>
-  plans.change("reorderFailed", () => plans.fieldSales.api.fsReorderPlanStopsExplicit(plans.planId!, stopIds));
+const persistReorder = (plans: VisitPlans, planId: string, reorder: (stops: VisitStop[]) => string[]) =>
+  plans.change("reorderFailed", async () => {
+    if (plans.data)
+      await plans.fieldSales.api.fsReorderPlanStopsExplicit(planId, reorder(stopsOfPlan(plans.data, planId)));
+  });
 
 /** Puts a stop onto a day that the list shows. */
 export async function handleStopDrop(plans: VisitPlans, stopId: string, dayKey: string): Promise<void> {
   const stop = plans.stops.find(({ id }) => id === stopId);
   if (!stop || dayKeyOf(stop) === dayKey) return;
-  await persistStopUpdate(plans, { ...stop, plannedDay: dayKey === UNSCHEDULED_DAY_KEY ? null : dayKey });
+  const plannedDay = dayKey === UNSCHEDULED_DAY_KEY ? null : dayKey;
+  await persistStopUpdate(plans, stop, (current) => ({ ...current, plannedDay }));
 }
 
 export async function handleStopDropOnCard(
@@ -24,15 +37,23 @@ export async function handleStopDropOnCard(
   target: VisitStop,
   position: Position,
 ): Promise<void> {
-  const { stops } = plans;
-  const stop = stops.find(({ id }) => id === stopId);
+  const stop = plans.stops.find(({ id }) => id === stopId);
   if (!stop || stop.id === target.id) return;
   if (dayKeyOf(stop) !== dayKeyOf(target)) return handleStopDrop(plans, stopId, dayKeyOf(target));
-  await persistReorder(plans, reorderStopIdWithinDay(stops, stopId, target.id, position));
+  await persistReorder(plans, stop.visitPlanId, (stops) => reorderStopIdWithinDay(stops, stopId, target.id, position));
 }
 
-/** Moves a stop past its neighbour, and at the end of its day onto the next one. */
-export async function moveStopByKey(plans: VisitPlans, stop: VisitStop, step: -1 | 1): Promise<void> {
+/** Moves a stop past its neighbour, and at the end of its day onto the next one. Each press goes on from where the last one led. */
+export function moveStopByKey(plans: VisitPlans, { id }: VisitStop, step: -1 | 1): Promise<void> {
+  plans.lastKeyMove = plans.lastKeyMove.then(async () => {
+    await plans.lastChange;
+    const stop = plans.stops.find((each) => each.id === id);
+    if (stop) await moveOn(plans, stop, step);
+  });
+  return plans.lastKeyMove;
+}
+
+async function moveOn(plans: VisitPlans, stop: VisitStop, step: -1 | 1): Promise<void> {
   const days = groupByDay(plans.stops);
   const day = days.findIndex(({ key }) => key === dayKeyOf(stop));
   const place = days[day]!.stops.findIndex(({ id }) => id === stop.id);

@@ -71,7 +71,10 @@ function stopCard(plans: VisitPlans, stop: VisitStop, place: number): TemplateRe
     list.querySelector<HTMLElement>(`[data-stop="${CSS.escape(stop.id)}"] .field-handle`)?.focus();
   }
 
-  const remove = () => void plans.change("removeFailed", () => plans.fieldSales.api.fsRemoveStop(stop.id));
+  function remove({ detail }: MouseEvent): void {
+    // The second click of a double one would meet the next customer.
+    if (detail < 2) void plans.change("removeFailed", () => plans.fieldSales.api.fsRemoveStop(stop.id));
+  }
 
   return html`<li
     class="field-stop"
@@ -105,14 +108,14 @@ function buildTimeWindowRow(plans: VisitPlans, stop: VisitStop): TemplateResult 
   async function change(changes: { start?: string; end?: string }): Promise<void> {
     const chosen = { ...entry, ...changes, message: "" };
     const isOutOfOrder = chosen.start && chosen.end && chosen.start >= chosen.end;
-    if (plans.isBusy) chosen.message = t("busy");
+    if (plans.routing) chosen.message = t("busy");
     else if (isOutOfOrder) chosen.message = t("timesInOrder");
     plans.times.set(stop.id, chosen);
     plans.fieldSales.draw();
     if (chosen.message) return;
-    const changed = applyTimeWindow(stop, chosen.start || null, chosen.end || null);
+    const update = (current: VisitStop) => applyTimeWindow(current, chosen.start || null, chosen.end || null);
     // One time alone waits for the other.
-    if (changed !== stop && (await persistStopUpdate(plans, changed))) plans.times.delete(stop.id);
+    if (update(stop) !== stop && (await persistStopUpdate(plans, stop, update))) plans.times.delete(stop.id);
     else if (!chosen.start && !chosen.end) plans.times.delete(stop.id);
     plans.fieldSales.draw();
   }

@@ -45,6 +45,9 @@ export class VisitPlans {
   hasFailed = false;
   /** Keeps changes of stops and a route apart. */
   isBusy = false;
+  /** Never fails. */
+  lastChange: Promise<unknown> = Promise.resolve();
+  lastKeyMove: Promise<void> = Promise.resolve();
   /** What the running route is for. */
   routing: TransportMode | null = null;
   readonly routes = createLatestOnlyGuard();
@@ -141,9 +144,15 @@ export class VisitPlans {
     this.takeData(await this.fieldSales.api.fsGetOverview());
   }
 
-  /** Makes one change of the plan's stops. A change that comes while another or a route is under way is refused. */
-  async change(failure: PlanText, step: () => Promise<unknown>): Promise<boolean> {
-    if (this.isBusy) {
+  /** Makes one change of the plan's stops, after those before it. While a route is planned it is refused. */
+  change(failure: PlanText, step: () => Promise<unknown>): Promise<boolean> {
+    const made = this.lastChange.then(() => this.#makeChange(failure, step));
+    this.lastChange = made;
+    return made;
+  }
+
+  async #makeChange(failure: PlanText, step: () => Promise<unknown>): Promise<boolean> {
+    if (this.routing) {
       this.say(t("busy"));
       return false;
     }
