@@ -116,6 +116,7 @@ test.each([
   ["its execution", { toolRef: { operationId: "execution-1" } }, true],
   ["its command", { toolRef: { target: "python3 totals.py" } }, true],
   ["its runtime step", { id: "tool:step-1" }, true],
+  ["its request to a service", { id: "tool:execution-1" }, true],
   ["its title", { title: "Action 12" }, true],
   ["its title in an answer", { kind: "assistant_segment", title: "Action 12" }, false],
 ] as const)("an entry with %s stands for a step or not", (_, changes, stands) => {

@@ -153,6 +153,7 @@ function represents({ id, kind, title, toolRef, approvalRef }: TaskTimelineEntry
     }
     if (item.kind !== "command") return false;
     return (
+      id === `tool:${item.executionId}` ||
       same(toolRef?.operationId, item.executionId) ||
       same(toolRef?.target, item.command) ||
       same(toolRef?.operation, item.command)
