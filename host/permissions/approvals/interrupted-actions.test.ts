@@ -74,18 +74,22 @@ test.each([
   expect(notes.map(({ content }) => content)).toEqual(told);
 });
 
-test("a command that full access ran without a question is named after a kill, too", { tags: "posix" }, async () => {
+test.each([
+  ["has just begun", false],
+  ["was saved with its thread", true],
+])("a command that full access ran and that %s is named after a kill, too", { tags: "posix" }, async (_, isSaved) => {
   const thread = await startThread();
   thread.host.updateDesktopPreferences({ language: "en-US" });
   thread.setMode("auto");
   thread.gateway.scriptReplies(running("touch begun; sleep 60"));
   await thread.send("Run it");
   await expect.poll(() => thread.file("begun")).toBe("");
-  await thread.host.saved();
+  if (isSaved) await thread.host.saved();
   await thread.restart();
   const { messages, taskTimeline } = thread.session();
   expect(messages.at(-1)?.content).toMatch(/`touch begun; sleep 60`.*Resume the task/s);
-  expect(taskTimeline?.at(-1)).toMatchObject({ status: "cancelled", systemNotice: { code: "interrupted" } });
+  const row = { status: "cancelled", systemNotice: { code: "interrupted" } };
+  expect(taskTimeline?.at(-1) ?? {}).toMatchObject(isSaved ? row : {});
 });
 
 test("a stage of a deck that was confirmed just before a kill is asked again, with the user's text", async () => {

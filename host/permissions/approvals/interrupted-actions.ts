@@ -10,6 +10,7 @@ import { createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { askStageAgain } from "../reviews/ppt-workflow.ts";
+import { noteAction, removeNote, takeNotes } from "./action-notes.ts";
 import { removeLeftGitLock, runsGit } from "./left-git-lock.ts";
 import { changeThread } from "./thread-updates.ts";
 
@@ -35,6 +36,8 @@ export const ActionUnderWay = z.object({
   stage: ApprovalRequest.optional(),
 });
 export type ActionUnderWay = z.infer<typeof ActionUnderWay>;
+
+const Note = z.tuple([z.string(), ActionUnderWay]);
 
 const objectOf: { [Kind in ApprovalKind]?: (approval: ApprovalRequest) => string | undefined } = {
   command: ({ commandPermission, directSuggestion, title }) =>
@@ -80,8 +83,7 @@ export async function whileUnderWay<Result>(
 ): Promise<Result> {
   if (host.actionsUnderWay.has(sessionId)) return run();
   const submissionId = host.submissionIdBySession.get(sessionId) ?? null;
-  host.actionsUnderWay.set(sessionId, { approvalId: "", submissionId, startedAt: nowIso(), articles: [], ...action });
-  host.schedulePersist();
+  note(host, sessionId, { approvalId: "", submissionId, startedAt: nowIso(), articles: [], ...action });
   try {
     return await run();
   } finally {
@@ -90,8 +92,22 @@ export async function whileUnderWay<Result>(
   }
 }
 
+function note(host: CorvantaBackendHost, sessionId: string, underWay: ActionUnderWay): void {
+  host.actionsUnderWay.set(sessionId, underWay);
+  noteAction(host, sessionId, underWay);
+  host.schedulePersist();
+}
+
+/** For an action that learns only on its way what it acts on, such as the folder of a new project. */
+export function nameObject(host: CorvantaBackendHost, sessionId: string, action: string): void {
+  const underWay = host.actionsUnderWay.get(sessionId);
+  if (underWay) note(host, sessionId, { ...underWay, action });
+}
+
 export function forgetAction(host: CorvantaBackendHost, sessionId: string): void {
-  if (host.actionsUnderWay.delete(sessionId)) host.schedulePersist();
+  if (!host.actionsUnderWay.delete(sessionId)) return;
+  removeNote(host, sessionId);
+  host.schedulePersist();
 }
 
 /** What the user confirmed can't be rendered twice, so its turn has nothing to resume. */
@@ -131,8 +147,17 @@ function removeLeftLock(
   );
 }
 
+/** They are newer than the workbench's document. */
+function readNotes(host: CorvantaBackendHost): void {
+  for (const taken of takeNotes(host)) {
+    const [sessionId, underWay] = Note.safeParse(taken).data ?? [];
+    if (sessionId && underWay && host.sessions.has(sessionId)) host.actionsUnderWay.set(sessionId, underWay);
+  }
+}
+
 /** Once, at a start. */
 export function tellInterruptedActions(host: CorvantaBackendHost): void {
+  readNotes(host);
   for (const [sessionId, underWay] of host.actionsUnderWay) {
     const { kind, submissionId, articles } = underWay;
     const isTold = isToldWhenInterrupted(kind) && !(kind === "image_gen" && hasPicturesOfTurn(host, sessionId));
