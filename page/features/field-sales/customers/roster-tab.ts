@@ -26,13 +26,18 @@ export class Roster {
   isImporting = false;
   readonly #pages = new RosterPages({
     read: (request) => this.fieldSales.api.fsListCustomers(request),
-    changed: () => this.#renderRosterRows(),
+    changed: () => {
+      this.#total = this.#data?.totals.accounts;
+      this.#renderRosterRows();
+    },
     failed: (error) => this.fail(t("readFailed", { reason: errorReason(error) })),
   });
   readonly #table = createRosterTable(this.#pages);
   readonly #filters: RosterFilters = { query: "", city: "", tier: "", stage: "" };
   /** What the rows were read for. */
   #data: FieldSalesOverview | undefined;
+  /** Of the customers whose rows are shown. */
+  #total: number | undefined;
 
   constructor(fieldSales: FieldSales, planWithCustomers: () => void) {
     this.fieldSales = fieldSales;
@@ -94,7 +99,7 @@ export class Roster {
   }
 
   #renderRosterRows(): void {
-    this.#table.update(this.#data?.totals.accounts ?? 0);
+    this.#table.update(this.#total);
   }
 
   /** Typing changes the rows alone, so that a keystroke costs the same however much the panel shows. */

@@ -11,14 +11,15 @@ const ROWS_AROUND = 6;
 
 export interface RosterTable {
   readonly dom: HTMLElement;
-  update(total: number): void;
+  /** Without a total the customers are still to be read. */
+  update(total: number | undefined): void;
   showFirst(): void;
 }
 
 /** Only the rows in view are drawn; two empty ones take the room of the others. All rows have one height. */
 export function createRosterTable(pages: RosterPages): RosterTable {
   const dom = Object.assign(document.createElement("div"), { className: "field-table" });
-  let total = 0;
+  let total: number | undefined;
   let rowHeight = 48;
   let drawnFrom = 0;
   // Kept, since asking the page for them would lay it out at every keystroke.
@@ -45,11 +46,11 @@ export function createRosterTable(pages: RosterPages): RosterTable {
             </thead>
             <tbody>
               ${spacer(drawnFrom)} ${shown.map(rosterRow)} ${spacer(after)}
-              ${pages.shown ? nothing : html`<tr class="field-table-empty"><td colspan="6">${t(total ? "noMatch" : "empty")}</td></tr>`}
+              ${pages.shown || total === undefined ? nothing : html`<tr class="field-table-empty"><td colspan="6">${t(total ? "noMatch" : "empty")}</td></tr>`}
             </tbody>
           </table>
         </div>
-        <footer>${t("count", { shown: pages.shown, total })}</footer>`,
+        <footer>${total === undefined ? nothing : t("count", { shown: pages.shown, total })}</footer>`,
       dom,
     );
   }

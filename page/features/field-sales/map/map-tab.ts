@@ -44,6 +44,9 @@ export class CustomerMap {
   constructor(fieldSales: FieldSales, onDataChanged: (data: FieldSalesOverview) => void) {
     this.fieldSales = fieldSales;
     this.#regions = new RegionPath(fieldSales, (view) => this.#moveTo(view));
+    fieldSales.replacing.on(() => {
+      this.runNote = "";
+    });
     fieldSales.maps.moved.on(({ map, view }) => map === "customers" && this.#followView(view));
     this.onDataChanged = async (data) => {
       this.data = data;

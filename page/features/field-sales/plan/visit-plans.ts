@@ -131,7 +131,14 @@ export class VisitPlans {
 
   /** Keeps the selected plan while it exists, and otherwise takes the newest. */
   #keepPlan(): void {
-    if (!this.plan) this.planId = this.data?.visitPlans.at(-1)?.id ?? null;
+    if (!this.data || this.plan) return;
+    if (this.planId) {
+      // What was said of the plan goes with it, and so does a route that is still under way.
+      this.routes.invalidate();
+      this.routing = null;
+      this.summary = "";
+    }
+    this.planId = this.data.visitPlans.at(-1)?.id ?? null;
   }
 
   /** Whatever the other tabs have begun to read is out of date now. */
