@@ -34,16 +34,19 @@ const texts = {
   },
 } satisfies Record<string, Words>;
 
-const startsOver: Words = {
-  "zh-CN": "点击“继续执行”，这一步会重新开始。",
-  "en-US": "Resume the task: this step then starts over.",
+const clonesAgain: Words = {
+  "zh-CN": "点击“继续执行”，会从采集网站重新开始，采集和生成都会再次请你批准。",
+  "en-US": "Resume the task: it begins again with the capture, and asks for both approvals once more.",
 };
 
 const project: Advice = {
   name: { "zh-CN": "生成项目", "en-US": "Generate a project" },
   there: { "zh-CN": "项目文件可能只生成了一部分。", "en-US": "The project's files may be there only in part." },
   wayOn: { "zh-CN": "请重新提交这个任务。", "en-US": "Ask for the project once more." },
-  resume: startsOver,
+  resume: {
+    "zh-CN": "点击“继续执行”，项目会在新的文件夹里重新生成，已有的文件会保留。",
+    "en-US": "Resume the task: the project is then made anew in another folder, and what is there stays.",
+  },
 };
 
 /** The kinds that are missing wait again, or the start ends their work by itself. */
@@ -124,9 +127,9 @@ const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
       "en-US": "The site wasn't captured whole, and no project was written.",
     },
     wayOn: { "zh-CN": "请重新提交这个任务。", "en-US": "Ask for the site once more." },
-    resume: startsOver,
+    resume: clonesAgain,
   },
-  node_project: project,
+  node_project: { ...project, resume: clonesAgain },
   game_live_demo: project,
 };
 

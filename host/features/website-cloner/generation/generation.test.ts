@@ -64,6 +64,21 @@ test.for(["default", "auto"] as const)("in %s mode a game replaces a file only a
   expect(thread.answer()).toContain("npm run dev");
 });
 
+test("a game that was killed half written is named by its folder", async () => {
+  const thread = await startThread();
+  await thread.ask("/game-live-demo 接星星");
+  const neverComplete = { text: "Never sent.", heldUntil: new Promise<void>(() => {}) };
+  thread.gateway.scriptReplies(
+    writing("game/", practiceGame, ["package.json", "index.html"]),
+    { text: "" },
+    neverComplete,
+  );
+  thread.respond({}).catch(() => {});
+  await expect.poll(() => thread.requests().length).toBe(3);
+  await thread.restart();
+  expect(thread.session().messages.at(-1)?.content).toContain(`\`${join(thread.workspace, "game")}\``);
+});
+
 test("a game that begins with its sources stays in its own folder", async () => {
   const thread = await startThread({ files: { "package.json": "mine" } });
   await approvedGame(thread, writing("game-demo/", practiceGame, ["src/App.jsx", "src/styles.css"]));

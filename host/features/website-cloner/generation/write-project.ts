@@ -7,6 +7,7 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { buildGeneratedContentBatchWriteApproval } from "../../../agent/plans/write-approvals.ts";
 import { isInside } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { nameObject } from "../../../permissions/approvals/interrupted-actions.ts";
 import { changeThread, suggestFirst } from "../../../permissions/approvals/thread-updates.ts";
 import { fileApprovalTicketContext } from "../../../permissions/gate/call-contexts.ts";
 import { assessFileTargets } from "../../../permissions/security/assess-file-targets.ts";
@@ -19,6 +20,7 @@ import { isTextFile, pathOfFile } from "../project/path-key.ts";
 import { batchWriteIntent } from "../project/write-intent.ts";
 import { isTaken, type ProjectTask } from "../project-task.ts";
 import type { ApprovalCopy } from "./approval-copies.ts";
+import { projectDirectoryFromWritePlan } from "./project-root.ts";
 
 const INTENT_PREFIXES = {
   game_live_demo_project: "pending-game-live-demo-write-batch",
@@ -54,6 +56,8 @@ export async function writeProject(
     return { response: await askForWrite(host, task, write, unapproved), isWritten: false };
   }
 
+  const folder = projectDirectoryFromWritePlan(write.files);
+  if (decision === "allow" && folder) nameObject(host, sessionId, folder);
   // A batch travels in the thread and is saved with it, which the pictures would make heavy.
   if (decision === "allow") await writeNewFiles(binaries);
   const files = write.files.filter(isTextFile);
