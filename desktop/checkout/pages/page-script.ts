@@ -230,8 +230,15 @@ export function pageScript(options: PageScriptOptions): void {
       event.preventDefault();
       outside(destination.url);
     });
-    // A file dropped where nobody takes it would replace the page.
-    for (const kind of ["dragover", "drop"]) window.addEventListener(kind, (event) => event.preventDefault());
+    // A file or a link dropped where nobody takes it would replace the page. Text fields take text, but not a row of the
+    // workbench, which can only be moved to places of its own.
+    const refuseDrop = (event: DragEvent) => {
+      const { types, effectAllowed } = event.dataTransfer!;
+      const isOnText = event.target instanceof Element && event.target.matches(":read-write");
+      const isText = !types.includes("Files") && effectAllowed !== "move";
+      if (!isText || (types.includes("text/uri-list") && !isOnText)) event.preventDefault();
+    };
+    for (const kind of ["dragover", "drop"] as const) window.addEventListener(kind, refuseDrop);
   }
 
   /** The browser's own menu would offer to go back, to save or to print the workbench. */
