@@ -145,8 +145,13 @@ export function createMeetingLibraryStore(
     return { meetingDir, name };
   }
 
-  async function deleteMeeting(meetingDir: string) {
-    await rm(requireMeetingDir(root, meetingDir), { recursive: true, force: true });
+  async function deleteMeeting(requestedDir: string) {
+    const meetingDir = requireMeetingDir(root, requestedDir);
+    const names = (await unlessMissing(readdir(meetingDir))) ?? [];
+    const sound = names.filter((name) => name.startsWith("segment-"));
+    // Before its manifest: a list that is read meanwhile would take the meeting for one that has lost it.
+    for (const name of sound) await rm(join(meetingDir, name), { recursive: true, force: true });
+    await rm(meetingDir, { recursive: true, force: true });
     log("library_delete", { name: basename(meetingDir) });
     return {};
   }
