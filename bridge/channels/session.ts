@@ -30,6 +30,8 @@ export const sessionMembers = {
   createSessionDraft: request<[workspacePath?: string], Session>("session:create-session-draft"),
   renameSession: request<[change: { sessionId: string; title: string }], Session | undefined>("session:rename-session"),
   deleteSession: request<[target: { sessionId: string }], DeleteSessionResult>("session:delete-session"),
+  /** Returns the ids of those that are deleted. */
+  deleteSessions: request<[sessionIds: string[]], string[]>("session:delete-sessions"),
   enqueuePrompt: request<[prompt: EnqueuePromptRequest], InferenceAcceptance>("session:enqueue-prompt"),
   createSessionAndEnqueuePrompt: request<
     [prompt: FirstPromptRequest],

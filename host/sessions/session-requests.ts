@@ -44,6 +44,7 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
         return host.deleteSession(target);
       }),
     ),
+    deleteSessions: ifSavable(host, (sessionIds) => host.deleteSessions(sessionIds)),
     enqueuePrompt: async (prompt) => acceptanceForPage(await host.enqueuePrompt(EnqueuePromptRequest.parse(prompt))),
     createSessionAndEnqueuePrompt: (prompt) => host.createSessionAndEnqueuePrompt(FirstPromptRequest.parse(prompt)),
     restoreCheckpoint: ifSavable(host, host.restoreCheckpoint),

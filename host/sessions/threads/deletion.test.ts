@@ -3,6 +3,14 @@ import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { answerSessionRequests } from "../session-requests.ts";
 
+test("many threads go with one request, and those that are gone already are no reason to keep the others", async () => {
+  const host = createTestHost();
+  const [first, second, kept] = ["first", "second", "kept"].map((id) => addTestSession(host, id).id);
+  expect(await host.deleteSessions([first!, "gone", second!])).toEqual([first, "gone", second]);
+  expect([...host.sessions.keys()]).toEqual([kept]);
+  expect(host.recentSessions.some(({ id }) => id === first || id === second)).toBe(false);
+});
+
 test("others have their turn between many deletions at once", async () => {
   const host = createTestHost();
   const page = {} as CorvantaApi;

@@ -1,12 +1,35 @@
 import type { DeleteSessionResult } from "../../../shared/session/session-requests.ts";
+import { letOthersRun } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../admission/agent-turn.ts";
 import { forgetSession } from "./forget-session.ts";
 
 const reason = "session-deleted";
 
-/** Deletes the thread with all that runs and is written in its name. */
 export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessionId: string }): DeleteSessionResult {
+  const deleted = removeThread(host, sessionId);
+  const bootstrap = host.getBootstrapData(undefined, true);
+  const { activeSessionId } = host;
+  return { deleted, activeSessionId, starterSession: bootstrap.starterSession, bootstrap };
+}
+
+/** Returns the ids of those that are deleted. A single answer, since each of `deleteSession` lists all other threads. */
+export async function deleteSessions(host: CorvantaBackendHost, sessionIds: readonly string[]): Promise<string[]> {
+  const deleted: string[] = [];
+  for (const sessionId of sessionIds) {
+    await letOthersRun();
+    try {
+      removeThread(host, sessionId);
+      deleted.push(sessionId);
+    } catch (error) {
+      console.error(`The thread ${sessionId} could not be deleted:`, error);
+    }
+  }
+  return deleted;
+}
+
+/** Deletes the thread with all that runs and is written in its name. Tells whether there was one. */
+function removeThread(host: CorvantaBackendHost, sessionId: string): boolean {
   host.subagentExecutionGraph.removeSession(sessionId);
   const exists = host.sessions.has(sessionId);
   if (exists) {
@@ -29,12 +52,9 @@ export function deleteSession(host: CorvantaBackendHost, { sessionId }: { sessio
     if (host.activeSessionId === sessionId) {
       host.activeSessionId = host.recentSessions.find(({ id }) => host.sessions.has(id))?.id ?? null;
     }
+    host.schedulePersist();
   }
-
-  const bootstrap = host.getBootstrapData(undefined, true);
-  if (exists) host.schedulePersist();
-  const { activeSessionId } = host;
-  return { deleted: exists, activeSessionId, starterSession: bootstrap.starterSession, bootstrap };
+  return exists;
 }
 
 function stopWork(host: CorvantaBackendHost, sessionId: string): void {

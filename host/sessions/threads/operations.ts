@@ -1,5 +1,5 @@
 export { restoreCheckpoint } from "./checkpoint-restore.ts";
-export { deleteSession } from "./deletion.ts";
+export { deleteSession, deleteSessions } from "./deletion.ts";
 export { createSessionDraft, renameSession } from "./drafts.ts";
 export { markRecentSessionRunning, projectRecentSessions, upsertRecentSession } from "./recent-sessions.ts";
 export { isSessionRunning } from "./running-sessions.ts";

@@ -27,6 +27,10 @@ const host = {
     const bootstrap = bootstrapData({ recentSessions: threads, starterSession });
     return { deleted: true, activeSessionId: starterSession.id, starterSession, bootstrap };
   }),
+  deleteSessions: vi.fn<CorvantaApi["deleteSessions"]>(async ([_kept, ...deleted]) => {
+    threads = threads.filter(({ id }) => !deleted.includes(id));
+    return deleted;
+  }),
 } satisfies Partial<CorvantaApi>;
 
 beforeAll(() => {
@@ -194,7 +198,6 @@ test("removing a project deletes its threads and hides it, also when the host ke
   state.session = storedSession("other");
   state.projectRemoveTargetPath = "/projects/project";
   render();
-  host.deleteSession.mockRejectedValueOnce(new Error("busy"));
   el.projectRemoveModal.querySelector<HTMLElement>(".danger")!.click();
   await eventually(() => expect(el.projectRemoveModal.open).toBe(false));
   await eventually(() => expect(rows()).toEqual(["other"]));

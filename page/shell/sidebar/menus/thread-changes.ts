@@ -58,22 +58,17 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
 
 /** Deletes the threads of a project and hides it, until the user opens its folder again. */
 export async function handleRemoveProject(path: string): Promise<void> {
-  const deleted = new Set<string>();
-  // At once, so that the host saves them together.
-  const deletions = projectThreads(path).map(async ({ id }) => {
-    try {
-      await corvantaApi.deleteSession({ sessionId: id });
-      forgetThread(id);
-      deleted.add(id);
-    } catch (error) {
-      // The project is hidden all the same; the thread comes back with it.
-      console.error(`The thread ${id} could not be deleted:`, error);
-    }
-  });
-  await Promise.all(deletions);
+  let deleted: string[] = [];
+  try {
+    deleted = await corvantaApi.deleteSessions(projectThreads(path).map(({ id }) => id));
+  } catch (error) {
+    // The project is hidden all the same; its threads come back with it.
+    console.error("The threads of a project could not be deleted:", error);
+  }
+  for (const id of deleted) forgetThread(id);
   updateProjectMeta(path, { removed: true, pinned: false });
   state.projectRemoveTargetPath = null;
-  await refreshAfterChange(!deleted.has(state.session?.id ?? ""));
+  await refreshAfterChange(!deleted.includes(state.session?.id ?? ""));
   render();
 }
 
