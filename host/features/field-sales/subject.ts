@@ -36,12 +36,12 @@ export interface FieldSalesState {
 
 function createFieldSalesState(host: Host): FieldSalesState {
   const { storageLayout, secretBox = noSecureStorage } = host.options;
-  const root = storageLayout?.pluginRoot("field-sales") ?? join(host.storageRoot, "field-sales");
+  const fieldSalesDataRoot = storageLayout?.pluginRoot("field-sales") ?? join(host.storageRoot, "field-sales");
   const credentials = storageLayout?.userCredentialRoot() ?? join(host.storageRoot, "credentials");
   return {
-    fieldSalesRecords: new RecordsInTurn(root),
+    fieldSalesRecords: new RecordsInTurn(fieldSalesDataRoot),
     enqueueFieldSalesWrite: createSerialQueue(),
-    fieldSalesFeishuDrafts: createFieldSalesFeishuDraftStore(root),
+    fieldSalesFeishuDrafts: createFieldSalesFeishuDraftStore(fieldSalesDataRoot),
     fieldSalesFeishuPlanExtractor: createProviderFieldSalesFeishuPlanExtractor(() => host.providerService),
     fieldSalesPlaces: { origins: [], defaultOriginId: null },
     amapKeyFile: new AmapKeyFile(join(credentials, "field-sales-amap.json"), secretBox),
@@ -49,7 +49,7 @@ function createFieldSalesState(host: Host): FieldSalesState {
     readOfficialAmapKeys: createOfficialAmapKeyReader({
       env: process.env,
       applicationFolder: join(import.meta.dirname, "../../.."),
-      stateFolder: storageLayout?.pluginStateRoot("field-sales") ?? join(root, "state"),
+      stateFolder: storageLayout?.pluginStateRoot("field-sales") ?? join(fieldSalesDataRoot, "state"),
     }),
     amapRelayFetchImpl: fetch,
   };

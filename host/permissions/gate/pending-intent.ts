@@ -8,6 +8,9 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvalCommandSuggestion } from "./commands/command-approval.ts";
 import { isSameCommand, pendingNativeFilesystemPlan } from "./commands/command-kinds.ts";
 
+/** What lies in it is shared: the parts of an intent are replaced, never changed. */
+export const capturePendingIntent = (intent: PendingIntent): PendingIntent => ({ ...intent });
+
 export function matchesExecutedPendingIntent(
   current: PendingIntent | null | undefined,
   executed: PendingIntent | null | undefined,
@@ -15,7 +18,7 @@ export function matchesExecutedPendingIntent(
   return !!current && current.id === executed?.id && isSamePlain(current, executed);
 }
 
-/** The session's intent when this suggestion carries it out. */
+/** A copy of the session's intent when this suggestion carries it out. */
 export function captureCommandPendingIntent(
   host: CorvantaBackendHost,
   session: Session,
@@ -26,7 +29,7 @@ export function captureCommandPendingIntent(
   const belongs =
     pendingNativeFilesystemPlan(host, session, suggestion) !== null ||
     (intent.kind === "confirm_command" && isSameCommand(intent.commandSuggestion, suggestion, session));
-  return belongs ? intent : null;
+  return belongs ? capturePendingIntent(intent) : null;
 }
 
 /** The intent that the session keeps: none when it was the write that the cancelled approval asked for. */

@@ -205,7 +205,7 @@ export class VisitPlans {
 
   chooseCity(city: string): void {
     this.setFilter({ city });
-    if (city) void this.#focusOnCity(city, 12);
+    if (city) void this.#focusMapOnCity(city, 12);
   }
 
   async addSites(siteIds: string[]): Promise<void> {
@@ -287,11 +287,11 @@ export class VisitPlans {
     const visited = new Set(this.stops.map(({ siteId }) => siteId));
     const places = this.data?.sites.filter(isLocated).filter(({ id }) => visited.has(id)) ?? [];
     if (places.length) this.#moveTo(middleOf(places), 11);
-    else await this.#focusOnCity("", 11);
+    else await this.#focusMapOnCity("", 11);
   }
 
   /** Without a name on the city with most customers. */
-  async #focusOnCity(city: string, zoom: number): Promise<void> {
+  async #focusMapOnCity(city: string, zoom: number): Promise<void> {
     const { sdk, planId } = this;
     const middle = await this.fieldSales.api.fsGetMiddleOfCity(city).catch(() => null);
     if (middle && sdk === this.sdk && planId === this.planId) this.#moveTo(middle, zoom);
