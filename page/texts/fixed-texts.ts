@@ -107,6 +107,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Failed to boot the desktop workbench": "无法启动工作台",
     "Failed to create a new session from the selected workspace": "无法在所选工作区中新建对话",
     "Failed to delete the selected thread": "无法删除对话",
+    "Failed to remove the project": "无法移除项目",
     "Failed to disconnect Velmora": "无法退出 Velmora",
     "Failed to load the workbench": "无法读取工作台",
     "Failed to open Velmora": "无法打开 Velmora",

@@ -27,7 +27,7 @@ const host = {
     const bootstrap = bootstrapData({ recentSessions: threads, starterSession });
     return { deleted: true, activeSessionId: starterSession.id, starterSession, bootstrap };
   }),
-  deleteSessions: vi.fn<CorvantaApi["deleteSessions"]>(async ([_kept, ...deleted]) => {
+  deleteSessions: vi.fn<CorvantaApi["deleteSessions"]>(async (deleted) => {
     threads = threads.filter(({ id }) => !deleted.includes(id));
     return deleted;
   }),
@@ -192,17 +192,34 @@ async function confirm(threadId: string): Promise<void> {
   await eventually(() => expect(button.ariaBusy).toBeNull());
 }
 
-test("removing a project deletes its threads and hides it, also when the host keeps one", async () => {
+test("removing a project deletes its threads and hides it, but not before they are all gone", async () => {
   const respelled = recentSession("respelled", { workspacePath: "/projects/project/" });
-  show([...threads, respelled, recentSession("other", { workspacePath: "/projects/other" })]);
+  show([
+    recentSession("a"),
+    recentSession("b"),
+    respelled,
+    recentSession("other", { workspacePath: "/projects/other" }),
+  ]);
   state.session = storedSession("other");
   state.projectRemoveTargetPath = "/projects/project";
   render();
-  el.projectRemoveModal.querySelector<HTMLElement>(".danger")!.click();
-  await eventually(() => expect(el.projectRemoveModal.open).toBe(false));
-  await eventually(() => expect(rows()).toEqual(["other"]));
-  expect([threads.length, state.session.id]).toEqual([2, "other"]);
-  expect(projectMeta("/projects/project")).toMatchObject({ removed: true, pinned: false });
+  const press = async () => {
+    const button = el.projectRemoveModal.querySelector<HTMLElement>(".danger")!;
+    button.click();
+    await eventually(() => expect(button.ariaBusy).toBeNull());
+    const { removed = false } = projectMeta("/projects/project");
+    return { rows: rows(), removed, asks: el.projectRemoveModal.open, told: state.lastError?.reason ?? null };
+  };
+  const kept = { removed: false, asks: true };
+
+  host.deleteSessions.mockRejectedValueOnce(new Error("disk full"));
+  expect(await press()).toEqual({ ...kept, rows: ["other", "a", "b", "respelled"], told: "disk full" });
+
+  host.deleteSessions.mockImplementationOnce(async ([, ...deleted]) => host.deleteSessions(deleted));
+  expect(await press()).toEqual({ ...kept, rows: ["other", "a"], told: expect.stringContaining("没能删除") });
+
+  expect(await press()).toEqual({ rows: ["other"], removed: true, asks: false, told: null });
+  expect([threads.length, state.session.id]).toEqual([1, "other"]);
 });
 
 test("workspaces and the threads of one workspace are put into another order by dragging", () => {

@@ -63,6 +63,10 @@ export const t = defineTexts({
     "zh-CN": "删除后将从线程列表中移除 “{title}”，并清空该线程的历史入口。",
     "en-US": "This will remove “{title}” from the thread list and clear its history entry.",
   },
+  "project.threadsKept": {
+    "zh-CN": "有些对话没能删除，请重试。",
+    "en-US": "Some of its chats couldn't be deleted. Try again.",
+  },
   "dialog.removeProject": {
     "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并永久删除 {count} 个对话，无法恢复。",
     "en-US": "This hides “{name}” from the workspace list and deletes its chats ({count}) for good.",

@@ -11,6 +11,7 @@ import { enterWelcomeSurface } from "../../threads/new-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "../../threads/turn-state.ts";
 import { removeThreadMeta, updateProjectMeta } from "../marks-store.ts";
+import { t } from "../texts.ts";
 
 /** The dialog stays open when the thread is gone or the host fails. */
 export async function handleRenameThread(sessionId: string, title: string): Promise<void> {
@@ -56,19 +57,26 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
   (el.sidebar.querySelector<HTMLElement>(".thread-row.active .row-main") ?? el.sidebarNewThreadButton).focus();
 }
 
-/** Deletes the threads of a project and hides it, until the user opens its folder again. */
+/**
+ * Deletes the threads of a project and hides it, until the user opens its folder again. While it still has some, it stays in
+ * the list with them, and the dialog stays open.
+ */
 export async function handleRemoveProject(path: string): Promise<void> {
-  let deleted: string[] = [];
   try {
-    deleted = await corvantaApi.deleteSessions(projectThreads(path).map(({ id }) => id));
+    const threadIds = projectThreads(path).map(({ id }) => id);
+    const deleted = await corvantaApi.deleteSessions(threadIds);
+    for (const id of deleted) forgetThread(id);
+    if (deleted.length === threadIds.length) {
+      updateProjectMeta(path, { removed: true, pinned: false });
+      state.projectRemoveTargetPath = null;
+      clearRuntimeError();
+    } else {
+      setRuntimeError("Failed to remove the project", t("project.threadsKept"));
+    }
+    await refreshAfterChange(!deleted.includes(state.session?.id ?? ""));
   } catch (error) {
-    // The project is hidden all the same; its threads come back with it.
-    console.error("The threads of a project could not be deleted:", error);
+    setRuntimeError("Failed to remove the project", error);
   }
-  for (const id of deleted) forgetThread(id);
-  updateProjectMeta(path, { removed: true, pinned: false });
-  state.projectRemoveTargetPath = null;
-  await refreshAfterChange(!deleted.includes(state.session?.id ?? ""));
   render();
 }
 
