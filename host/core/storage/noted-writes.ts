@@ -53,7 +53,7 @@ function settle(note: string): void {
 }
 
 /** True for what the user has worked on since its writer renewed the note for the last time: it is theirs now. */
-export const isWorkedOnSince = (note: string, path: string): boolean =>
+const isWorkedOnSince = (note: string, path: string): boolean =>
   isChangedAfter(path, statSync(note).mtimeMs + toleranceMs);
 
 function isChangedAfter(path: string, time: number): boolean {
@@ -94,7 +94,7 @@ export async function noted<Result>(temporary: string, write: () => Promise<Resu
 }
 
 /** Keeps the file that tells of a write as young as the write's last moment. */
-export async function whileRenewed<Result>(note: string, write: () => Promise<Result>): Promise<Result> {
+async function whileRenewed<Result>(note: string, write: () => Promise<Result>): Promise<Result> {
   const beat = setInterval(() => void utimes(note, new Date(), new Date()).catch(() => {}), beatMs);
   try {
     return await write();

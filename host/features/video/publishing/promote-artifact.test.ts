@@ -32,13 +32,10 @@ test.each(["file", "folder"])("what appears in the %s's place at the last moment
   expect(readdirSync(staging)).toContain(name);
 });
 
-test.each([
-  ["a link", (folder: string) => symlinkSync("/", join(folder, "link")), "source is unsafe"],
-  ["a claim marker", (folder: string) => mkdirSync(join(folder, ".video-corvanta-claim")), "EEXIST"],
-])("a folder with %s in it leaves nothing behind", { tags: "posix" }, async (_, spoil, words) => {
+test("a folder with a link in it leaves nothing behind", { tags: "posix" }, async () => {
   const { staging, promote, published } = setUp();
-  spoil(join(staging, "folder"));
-  await expect(promote("folder")).rejects.toThrow(words);
+  symlinkSync("/", join(staging, "folder", "link"));
+  await expect(promote("folder")).rejects.toThrow("source is unsafe");
   expect(published()).toEqual([]);
 });
 
@@ -55,32 +52,22 @@ test("nothing is written outside the output folder", { tags: "posix" }, async ()
   await expect(promoteInto(join(staging, "folder"))).rejects.toThrow("roots overlap");
 });
 
-test("what a killed promotion has left stands in nobody's way", async () => {
+test("the lock of a killed promotion stands in nobody's way", async () => {
   const { output, promote, published } = setUp();
-  folderWith({ "file.video-corvanta-lock": "", "folder/.video-corvanta-claim": "", "folder/half": "" }, output);
-  const left = ["file.video-corvanta-lock", "folder/.video-corvanta-claim", "folder/half", "folder"];
-  for (const name of left) utimesSync(join(output, name), 1, 1);
-  await promote("file");
+  folderWith({ "folder.video-corvanta-lock": "" }, output);
+  utimesSync(join(output, "folder.video-corvanta-lock"), 1, 1);
   await promote("folder");
-  expect(published()).toEqual(["file", "folder", "folder/inner", "folder/inner/page"]);
+  expect(published()).toEqual(["folder", "folder/inner", "folder/inner/page"]);
 });
 
-test("a half published folder in which the user has worked since is left alone", async () => {
+test("a folder that is there is left alone, however old or empty", async () => {
   const { output, promote, published } = setUp();
-  folderWith({ "folder/.video-corvanta-claim": "", "folder/half": "", "folder/inner/mine": "mine" }, output);
-  for (const name of ["folder/.video-corvanta-claim", "folder/half", "folder"]) utimesSync(join(output, name), 1, 1);
+  folderWith({ "folder/.video-corvanta-claim": "", "folder/mine": "mine" }, output);
+  mkdirSync(join(output, "empty"));
+  for (const name of ["folder/.video-corvanta-claim", "folder/mine", "folder"]) utimesSync(join(output, name), 1, 1);
   const before = published();
-  await expect(promote("folder")).rejects.toMatchObject({ code: "EEXIST" });
-  expect(published()).toEqual(before);
-});
-
-test("a folder that can't be published whole takes back only what it has made", async () => {
-  const { staging, output, promote, published } = setUp();
-  folderWith(Object.fromEntries(Array.from({ length: 20 }, (_, n) => [`folder/${n}/page`, "ours"])), staging);
-  async function afterClaim(): Promise<void> {
-    folderWith({ "folder/inner/page": "mine", "folder/mine": "mine" }, output);
+  for (const name of ["folder", "empty"]) {
+    await expect(promote("folder", name)).rejects.toMatchObject({ code: "EEXIST" });
   }
-  await expect(promote("folder", "folder", { afterClaim })).rejects.toMatchObject({ code: "EEXIST" });
-  expect(published()).toEqual(["folder", "folder/inner", "folder/inner/page", "folder/mine"]);
-  expect(readFileSync(join(output, "folder/inner/page"), "utf8")).toBe("mine");
+  expect(published()).toEqual(before);
 });

@@ -1,17 +1,15 @@
 // Moves a verified artifact from the private staging folder into the workspace. Nothing there is ever overwritten.
-import { randomUUID } from "node:crypto";
-import { constants, copyFile, lstat, mkdir, readdir, readFile, rm, rmdir, writeFile } from "node:fs/promises";
+import { constants, copyFile, lstat, mkdir, readdir, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join, resolve } from "node:path";
 import { takeFreeName, temporaryName } from "../../../core/storage/atomic-file.ts";
-import { isWorkedOnSince, noted, whileRenewed } from "../../../core/storage/noted-writes.ts";
-import { isWithin } from "../files/link-free-path.ts";
+import { noted } from "../../../core/storage/noted-writes.ts";
+import { untilFree } from "../../../core/storage/until-free.ts";
+import { isWithin, lstatIfPresent } from "../files/link-free-path.ts";
 import { isSamePath, safeAncestors, safeExisting, safeRoots, UNSAFE_PATH } from "./safe-paths.ts";
 
 export interface PromotionPort {
   /** Awaited while the lock is held, before the destination is written. */
   beforeClaim?(): Promise<void>;
-  /** Awaited while a new folder is claimed and still empty. */
-  afterClaim?(): Promise<void>;
 }
 
 const UNSAFE_SOURCE = "promotion source is unsafe";
@@ -80,48 +78,33 @@ async function publishFile(source: string, destination: string, port: PromotionP
   });
 }
 
+/** The folder takes its name in one step: a kill leaves no half of it there, in which the user could begin to work. */
 async function publishDirectory(source: string, destination: string, outputRoot: string, port: PromotionPort) {
-  const token = randomUUID();
-  const claim = join(destination, ".video-corvanta-claim");
   await throughCopy(join(outputRoot, basename(destination)), async (copy) => {
     await mkdir(copy, PRIVATE_FOLDER);
     await copyTree(source, copy);
     await whileLocked(destination, port, async () => {
       await safeAncestors(outputRoot, destination);
-      // Where the user has worked since, it is the user's folder.
-      if ((await isOfEarlierRun(claim)) && !isWorkedOnSince(claim, destination)) await tryToRemove(destination);
-      await mkdir(destination, PRIVATE_FOLDER);
-      await writeFile(claim, token, PRIVATE_FILE);
-      const steps: Undo[] = [() => rmdir(destination), () => rm(claim)];
-      try {
-        await port.afterClaim?.();
-        await whileRenewed(claim, () => copyTree(copy, destination, steps));
-      } catch (error) {
-        // Only our token proves that the folder is still the one we made. What somebody else has put into it stays.
-        const isOurs = (await readFile(claim, "utf8").catch(() => null)) === token;
-        if (isOurs) for (const undo of steps.reverse()) await undo().catch(() => {});
-        throw error;
-      }
-      // A folder that keeps it counts as half done.
-      await rm(claim);
+      await untilFree(async () => {
+        // A rename would replace an empty folder.
+        if (await lstatIfPresent(destination)) throw alreadyThere(destination);
+        await rename(copy, destination);
+      });
     });
   });
 }
 
-type Undo = () => Promise<void>;
+const alreadyThere = (path: string) =>
+  Object.assign(new Error(`EEXIST: file already exists, rename '${path}'`), { code: "EEXIST" });
 
-/** Adds to `steps` what takes back each file and folder that it makes. */
-async function copyTree(source: string, destination: string, steps: Undo[] = []): Promise<void> {
+async function copyTree(source: string, destination: string): Promise<void> {
   for (const entry of await readdir(source, { withFileTypes: true })) {
     const from = join(source, entry.name);
     const to = join(destination, entry.name);
     if (entry.isDirectory()) {
       await mkdir(to, PRIVATE_FOLDER);
-      steps.push(() => rmdir(to));
-      await copyTree(from, to, steps);
-    } else if (entry.isFile()) {
-      await copyExclusively(from, to);
-      steps.push(() => rm(to));
-    } else throw new Error(UNSAFE_SOURCE);
+      await copyTree(from, to);
+    } else if (entry.isFile()) await copyExclusively(from, to);
+    else throw new Error(UNSAFE_SOURCE);
   }
 }
