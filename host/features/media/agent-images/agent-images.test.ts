@@ -253,7 +253,7 @@ test("an output folder that is a link out of the workspace gets no picture, and 
 });
 
 test.each(["a crash", "a crash that damaged the workbench"])(
-  "after %s no picture stays in work, and none is ordered again",
+  "after %s no picture stays in work, none is ordered again, and the model knows",
   async (crash) => {
     vi.spyOn(console, "warn").mockImplementation(() => {});
     const thread = await startDrawing({ ...picture, heldUntil: new Promise(() => {}) });
@@ -272,6 +272,9 @@ test.each(["a crash", "a crash that damaged the workbench"])(
     await thread.resume();
     expect(thread.approval() ?? thread.session().contentReview ?? null).toBeNull();
     expect(thread.orders()).toHaveLength(1);
+    await thread.ask("Well?", { text: "One may have been charged." });
+    const told = JSON.stringify(thread.requests().at(-1)?.turns).split("Outcome of the image prompts").slice(1);
+    expect(told).toEqual([expect.stringMatching(/Sun.*可能已经扣费.*Moon.*没有提交/)]);
   },
 );
 

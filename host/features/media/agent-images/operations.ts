@@ -11,7 +11,6 @@ import {
   buildImageGenBatchEditableText,
   parseImageGenBatchEditedText,
 } from "../../../actions/native/image-batch-text.ts";
-import { outcomeUnknown } from "../../../agent/loop/answer-calls.ts";
 import type { TurnFrame } from "../../../agent/turn/turn-record.ts";
 import { GO_ON_AFTER_IMAGES } from "../../../context/recording/host-nudge.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
@@ -76,10 +75,11 @@ export async function continueImageGenApproval(
 ): Promise<SessionResponse> {
   const { imageGen, editableText = "", turnMessageId = null, providerContinuation } = approval;
   const { size, filename, sourceImagePath, batchId, batchItems = [] } = imageGen!;
-  const answering = (content: string) =>
-    approvedToolCalls(approval).map((call): ToolCallResult => ({ tool_use_id: call.id, content }));
-  // If the host dies meanwhile, the resumed turn must not order them again.
-  host.checkpointToolResults(approval, answering(outcomeUnknown));
+  const results = approvedToolCalls(approval).map(
+    (call): ToolCallResult => ({ tool_use_id: call.id, content: GO_ON_AFTER_IMAGES }),
+  );
+  // If the host dies meanwhile, the resumed turn must not order them again. The next start tells the outcome.
+  host.checkpointToolResults(approval, results);
   const made =
     batchId && batchItems.length > 1
       ? await runImageBatch(
@@ -96,12 +96,7 @@ export async function continueImageGenApproval(
   const { previousToolCalls = [], approvedToolCallIds = [] } = providerContinuation ?? {};
   const hasMore = made > 0 || previousToolCalls.length > approvedToolCallIds.length;
   if (!providerContinuation || !hasMore) return response;
-  const ended = await host.continueRunCommandApproval(
-    response.session,
-    approval,
-    undefined,
-    answering(GO_ON_AFTER_IMAGES),
-  );
+  const ended = await host.continueRunCommandApproval(response.session, approval, undefined, results);
   const { state, nextStep, blockingReason } = response.runtimeSummary;
   // A picture that is missing isn't made up for by the rest.
   if (state !== "failed" || ended.runtimeSummary.state !== "completed") return ended;
