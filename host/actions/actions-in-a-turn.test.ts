@@ -71,6 +71,17 @@ describe("file actions", () => {
     },
   );
 
+  test("a write that the system refuses is explained by the user's own file", async () => {
+    const { host, ask, decide, workspace, session } = await startScriptedHost();
+    host.preferences = { ...host.preferences, language: "en-US" };
+    await ask("Create the file out/a.txt", writing("A"), { text: "Done." });
+    writeFileSync(join(workspace, "out"), "a file");
+    await decide("approve");
+    const [record] = session().executionHistory;
+    expect(record?.summary).toMatch(/^Write file failed: “[^”]+out” exists already\.$/);
+    expect(record?.stderr).toMatch(/^“[^”]+out” exists already\.$/);
+  });
+
   test("a file that another program removes right after the write doesn't fail the turn", async () => {
     const { host, ask, decide, workspace, session, statuses } = await startScriptedHost();
     await ask("Create the file out/a.txt", writing("A"), { text: "Done." });

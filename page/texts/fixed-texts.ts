@@ -39,6 +39,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Move file": "移动文件",
     "Copy folder": "复制目录",
     "Move folder": "移动目录",
+    "Filesystem action": "文件操作",
 
     Interrupted: "操作中断",
     "Video render": "视频渲染",
@@ -211,6 +212,7 @@ const outcomes: readonly [pattern: RegExp, told: string][] = [
   [/^(.+) finished with exit code (-?\d+)\.$/, "失败，退出代码 $2。"],
   [/^(.+) was stopped before it finished\.$/, "在完成之前被停止。"],
   [/^(.+) timed out after (\d+)s\.$/, "超过 $2 秒的时限，已停止。"],
+  [/^((?:Write|Edit|Copy|Move) (?:file|folder)|Filesystem action) failed: (.+)$/s, "失败：$2"],
 ];
 
 /** How a command ended, behind its name. */

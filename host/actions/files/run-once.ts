@@ -1,8 +1,10 @@
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { durableSideEffectIdentity, sideEffectContextId } from "../../agent/side-effects/identity.ts";
 import { executeFilesystemSideEffectPlan } from "../../agent/side-effects/run-filesystem-plans.ts";
 import { digestInSlices } from "../../core/canonical-digest.ts";
+import { withPlainWords } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { fileTicketOf } from "../authority/file-access-check.ts";
 import type { FilePlanAuthority } from "../authority/file-plans.ts";
@@ -36,5 +38,20 @@ export async function runFilePlansOnce(
     { ...run, plans, approvalId, accessChecks, workspacePath, scheduler: host.inferenceScheduler },
   );
   if (!record) throw new Error("Approved filesystem action payload is missing or invalid.");
-  return { record, settle: (finalRecord) => host.settleSideEffect(identity, finalRecord) };
+  return {
+    record: toldPlainly(record, host.preferences.language),
+    settle: (finalRecord) => host.settleSideEffect(identity, finalRecord),
+  };
+}
+
+function toldPlainly(record: ExecutionRecord, language: Language): ExecutionRecord {
+  if (record.status !== "failed") return record;
+  const plain = (text: string) => withPlainWords(text, language);
+  const { summary, stderr, resultSummary } = record;
+  return {
+    ...record,
+    summary: plain(summary),
+    stderr: plain(stderr),
+    ...(resultSummary && { resultSummary: { ...resultSummary, warnings: resultSummary.warnings.map(plain) } }),
+  };
 }

@@ -45,8 +45,17 @@ const otherFailure: Sentence = {
   "en-US": "“{path}” can't be read or written ({code}).",
 };
 
-/** What Node says of a file: "ENOSPC: no space left on device, write '/a/b'". */
-const systemText = /\b(E[A-Z]{2,}): [\w/ -]+(?:, (\w+))?(?: '([^']*)')?(?: -> '[^']*')?/g;
+/** What Node says of a file: "ENOSPC: no space left on device, write '/a/b'". A name may hold such a mark too. */
+const systemText = /\b(E[A-Z]{2,}): [\w/ -]+(?:, (\w+))?(?: '(.*?)'(?!\w))?(?: -> '(.*?)'(?!\w))?/g;
+
+/** A file is written, and a folder copied, under such a name beside its own. */
+const temporaryEnding = /[\\/]?\.[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}\.tmp([\\/].*)?$/;
+
+/** The user's own names of what a call works on. */
+function placesOf(paths: (string | undefined)[]): string | undefined {
+  const named = paths.flatMap((path) => (path === undefined ? [] : path.replace(temporaryEnding, "")));
+  return named.length > 0 ? [...new Set(named)].join("” → “") : undefined;
+}
 
 function sentenceFor(code: string, call: string | undefined, path: string | undefined): Sentence | undefined {
   if (Object.hasOwn(sentences, code)) return sentences[code];
@@ -56,10 +65,11 @@ function sentenceFor(code: string, call: string | undefined, path: string | unde
 }
 
 /** The system's own words for a failing disk say nothing to most people, also where a sentence quotes them. */
-const withPlainWords = (text: string, language: Language): string =>
-  text.replace(systemText, (words: string, code: string, call?: string, path?: string) => {
-    const sentence = sentenceFor(code, call, path)?.[language];
-    return sentence?.replace("{path}", () => path ?? "").replace("{code}", code) ?? words;
+export const withPlainWords = (text: string, language: Language): string =>
+  text.replace(systemText, (words: string, code: string, call?: string, path?: string, target?: string) => {
+    const places = placesOf([path, target]);
+    const sentence = sentenceFor(code, call, places)?.[language];
+    return sentence?.replace("{code}", code).replace("{path}", () => places ?? "") ?? words;
   });
 
 /** What the user is told of a failed request, whether it threw or returned its failure. */

@@ -57,6 +57,10 @@ test("other failures of a disk are told in plain words too", () => {
   );
   expect(told("EACCES: permission denied, open '/data/a.json'")).toMatch(/^“\/data\/a\.json” can't be read or written/);
   expect(told("ENOTDIR: not a directory, scandir '/data/a'")).toBe("“/data/a” can't be read or written (ENOTDIR).");
+  const own = "11111111-2222-4333-8444-555555555555.tmp";
+  expect(told(`EACCES: permission denied, open '/Ann's/a.txt.${own}'`)).toMatch(/^“\/Ann's\/a\.txt” can't be read/);
+  expect(told(`EPERM: operation not permitted, rename '/a.${own}/a' -> '/a'`)).toMatch(/^“\/a” can't be read/);
+  expect(told("EACCES: permission denied, rename '/a' -> '/b/a'")).toMatch(/^“\/a” → “\/b\/a” can't be read/);
   expect(told("EPIPE: broken pipe, write")).toBe("EPIPE: broken pipe, write");
 });
 
