@@ -57,6 +57,8 @@ export const meetingMembers = {
   meetingTranscriptRead: asking<InMeeting, { exists: boolean; content: string }>("transcript-read"),
   meetingTranscriptSave: asking<SavedTranscript, { path: string }>("transcript-save"),
 
+  /** Waits for what the host still makes of a meeting, as when the window was reloaded meanwhile. */
+  meetingWorkOutcome: asking<InMeeting>("work-outcome"),
   meetingSummarize: asking<InMeeting, NewMeetingSummary>("summarize"),
   meetingSummaryRead: asking<{ sourceId: string }, MeetingSummary>("summary-read"),
   meetingSummarySave: asking<MeetingSummary, { sourceId: string }>("summary-save"),

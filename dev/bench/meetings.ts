@@ -70,6 +70,7 @@ async function transcribe(folder: string): Promise<string> {
     const { took, ownStall } = await watchEventLoop(() =>
       transcribeRecording(imported.meetingDir, {
         transcribe: (audio) => transcribeAudioBuffer({ address, apiToken: practiceApiToken }, audio, {}),
+        signal: new AbortController().signal,
         report() {
           peak = Math.max(peak, process.memoryUsage.rss());
         },

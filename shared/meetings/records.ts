@@ -85,7 +85,9 @@ export interface MeetingLibraryEntry {
   transcribedPieces: number;
   /** The newest transcription has not heard all of the sound, as when it was cut off. */
   isPartlyTranscribed: boolean;
-  /** What was under way when the application was killed. While it runs, the page says so itself. */
+  /** What the host makes of it now. */
+  underWay?: MeetingWork | undefined;
+  /** What was under way when the application was killed, or the window that did it was reloaded. */
   cutOff?: MeetingWork | undefined;
   kbImported: boolean;
   sourceId?: string | undefined;

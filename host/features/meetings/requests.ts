@@ -44,6 +44,9 @@ export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHo
         return {};
       }),
     meetingTranscribe: host.transcribeMeetingRecording,
+    async meetingWorkOutcome({ meetingDir }) {
+      return host.meetingWork.outcome(meetingDir);
+    },
     meetingTranscriptRead: library.readTranscript,
     meetingTranscriptSave: library.saveTranscript,
 

@@ -7,6 +7,7 @@ import { createMeetingLibraryStore, type MeetingLibraryStore } from "./library/l
 import { askBeforeEndingRecording } from "./recording/ask-before-quit.ts";
 import { MeetingRecordingStore } from "./recording/recording-store.ts";
 import { answerMeetingRequests } from "./requests.ts";
+import { RunningWork } from "./running-work.ts";
 import { summarizeMeetingSource } from "./summary/operations.ts";
 import { transcribeMeetingLiveChunk, transcribeMeetingRecording } from "./transcription/operations.ts";
 
@@ -14,8 +15,7 @@ export interface MeetingsState {
   readonly meetingRecordings: MeetingRecordingStore;
   readonly meetingLibrary: MeetingLibraryStore;
   readonly appendMeetingDiagnostic: MeetingLog;
-  /** The folders of the meetings that are being transcribed. */
-  readonly meetingTranscriptions: Set<string>;
+  readonly meetingWork: RunningWork;
 }
 
 const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, summarizeMeetingSource };
@@ -23,14 +23,18 @@ const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, sum
 function createMeetingsState({ storageRoot, options: { storageLayout } }: CorvantaBackendHost): MeetingsState {
   const meetingsRoot = storageLayout?.userMeetingRoot() ?? join(storageRoot, "meetings");
   const log = createMeetingDiagnostics(storageLayout?.userLogRoot() ?? join(storageRoot, "logs"));
+  const meetingWork = new RunningWork();
   const recordings = new MeetingRecordingStore(meetingsRoot, log);
   return {
     meetingRecordings: recordings,
-    meetingLibrary: createMeetingLibraryStore(meetingsRoot, log, (meetingDir) =>
-      recordings.isRecordingInto(meetingDir),
+    meetingLibrary: createMeetingLibraryStore(
+      meetingsRoot,
+      log,
+      (meetingDir) => recordings.isRecordingInto(meetingDir),
+      meetingWork,
     ),
     appendMeetingDiagnostic: log,
-    meetingTranscriptions: new Set(),
+    meetingWork,
   };
 }
 
@@ -39,8 +43,8 @@ export const meetings: Subject<MeetingsState, typeof operations> = {
   createState: createMeetingsState,
   answer: answerMeetingRequests,
   serve: { [MEETING_AUDIO_PREFIX]: ({ meetingLibrary }, request) => meetingLibrary.serveAudio(request) },
-  busy: ({ meetingTranscriptions }) =>
-    meetingTranscriptions.size > 0 && { "zh-CN": "正在转写会议录音", "en-US": "A meeting is being transcribed" },
+  busy: ({ meetingWork }) =>
+    meetingWork.isTranscribing && { "zh-CN": "正在转写会议录音", "en-US": "A meeting is being transcribed" },
   start: { others: askBeforeEndingRecording },
   dispose: { others: ({ meetingRecordings }) => void meetingRecordings.closeAll() },
 };

@@ -65,6 +65,21 @@ test("a failed run keeps the good summary, and the next one asks only for what i
   }
 });
 
+test("a summary that the user edits while a new one is written stays, and the new one is paid for once", async () => {
+  const { vaultDir, summarize, sources } = openVault();
+  const { sourceId } = await summarize({ transcript: "earlier" });
+  const asked: string[] = [];
+  const complete: SummaryInput["complete"] = async (_, { phase }) => {
+    asked.push(phase);
+    if (phase === "part") await saveMeetingSummarySource(vaultDir, { sourceId, content: "李四负责" });
+    return "新的总结";
+  };
+  await expect(summarize({ complete })).rejects.toThrow("已保留修改后的内容");
+  expect(await readMeetingSummarySource(vaultDir, sourceId)).toMatchObject({ content: "李四负责", isEdited: true });
+  expect(await summarize({ complete })).toMatchObject({ content: "新的总结" });
+  expect([asked, await sources()]).toMatchObject([["part", "date", "date"], [{ status: "ready" }]]);
+});
+
 test("a summary goes by the new name of its meeting until it is filed", async () => {
   const { vaultDir, summarize, sources } = openVault();
   const { sourceId } = await summarize({ complete: async () => "2025-03-14" });

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { refusal } from "../../../dev/cloudflare/answers.ts";
@@ -112,6 +112,54 @@ test("what the window has transcribed of a file outlives it, until the transcrip
   expect(await pieces()).toBe(1);
   succeeded(await host.meetingLibrary.saveTranscript({ meetingDir, content: "周五上线" }));
   expect(await pieces()).toBe(0);
+});
+
+test("a meeting that is being transcribed says so, refuses a second run, and is left alone once it is deleted", async () => {
+  const { host, cloudflare } = await startConnectedHost();
+  const meeting = await importMeeting(host, "long.wav", sound("anoisesrc=d=200:r=8000", "wav"));
+  const sent = Promise.withResolvers<void>();
+  const answered = Promise.withResolvers<undefined>();
+  let requests = 0;
+  cloudflare.behaviour.before = (path) => {
+    if (!path.includes("/run/") || ++requests === 1) return;
+    sent.resolve();
+    return answered.promise;
+  };
+  const first = host.transcribeMeetingRecording(meeting);
+  await noteWork(meeting.meetingDir, "transcribing", true);
+  await sent.promise;
+  const [entry] = succeeded(await host.meetingLibrary.list()).entries;
+  expect([entry?.underWay, entry?.cutOff]).toEqual(["transcribing", undefined]);
+  const busy = { ok: false, error: expect.stringContaining("正在转写") };
+  expect(await host.transcribeMeetingRecording(meeting)).toEqual(busy);
+  expect(await host.summarizeMeetingSource(meeting)).toEqual(busy);
+  expect(await host.meetingLibrary.rename({ ...meeting, newName: "other" })).toEqual(busy);
+
+  succeeded(await host.meetingLibrary.deleteMeeting(meeting));
+  answered.resolve(undefined);
+  expect([await first, requests]).toEqual([{ ok: false, error: "该会议已删除" }, 2]);
+  expect(existsSync(meeting.meetingDir)).toBe(false);
+});
+
+test("a piece that is asked for again while it is on its way is sent once, and not kept for a deleted meeting", async () => {
+  const { host, cloudflare } = await startConnectedHost();
+  const { meetingDir } = await importMeeting(host);
+  const answered = Promise.withResolvers<undefined>();
+  const sent = Promise.withResolvers<void>();
+  let requests = 0;
+  cloudflare.behaviour.before = (path) => {
+    if (!path.includes("/run/")) return;
+    requests++;
+    sent.resolve();
+    return answered.promise;
+  };
+  const chunk = { chunk: sound("sine=d=1", "wav"), mimeType: "audio/wav", ofFile: { meetingDir, offsetMs: 0 } };
+  const both = [1, 2].map(() => host.transcribeMeetingLiveChunk(chunk));
+  await sent.promise;
+  succeeded(await host.meetingLibrary.deleteMeeting({ meetingDir }));
+  answered.resolve(undefined);
+  expect(await Promise.all(both)).toMatchObject([{ ok: true }, { ok: true }]);
+  expect([requests, existsSync(meetingDir)]).toEqual([1, false]);
 });
 
 test("work that is killed is known after the next start", async () => {

@@ -35,6 +35,11 @@ const english = Object.entries({
     "). There were too many requests, or the quota is used up. Try again later.",
   "）：请检查服务状态后重试。": "). Check the service's status and try again.",
   "总结失败：": "The summary failed: ",
+  "这场会议正在转写，请等待完成。": "This meeting is being transcribed. Wait until that is done.",
+  "这场会议正在总结，请等待完成。": "This meeting is being summarized. Wait until that is done.",
+  该会议已删除: "The meeting was deleted",
+  "总结期间现有的总结被修改过，已保留修改后的内容。如需新的总结，请再总结一次。":
+    "The present summary was edited meanwhile, so it was kept. Summarize again if you want a new one.",
   "无法创建会议录音目录：": "The meeting's folder couldn't be created: ",
   "读取音频失败：": "The audio couldn't be read: ",
 });

@@ -34,6 +34,7 @@ import {
 } from "../meeting-folder.ts";
 import { describeSound, describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
 import { Refusal, resultOf } from "../results.ts";
+import { RunningWork } from "../running-work.ts";
 import {
   countKeptSpeech,
   forgetKeptSpeech,
@@ -72,6 +73,7 @@ export function createMeetingLibraryStore(
   root: string,
   log: MeetingLog,
   isRecordingInto: (meetingDir: string) => boolean,
+  running = new RunningWork(),
 ) {
   /** Foreign pages in the same browser must not be able to guess where a recording lies. */
   const audioAddress = `${MEETING_AUDIO_PREFIX}${randomUUID()}/`;
@@ -107,7 +109,8 @@ export function createMeetingLibraryStore(
       hasTranscript: resolveTranscriptPath(meetingDir) !== undefined,
       transcribedPieces: await countKeptSpeech(meetingDir),
       isPartlyTranscribed: isPartlyTranscribed(meetingDir),
-      cutOff: notedWork(meetingDir),
+      underWay: running.of(meetingDir),
+      cutOff: running.of(meetingDir) ? undefined : notedWork(meetingDir),
       kbImported: kbImportedAt !== undefined,
       sourceId,
     };
@@ -130,6 +133,8 @@ export function createMeetingLibraryStore(
     if (!isValidMeetingName(name)) throw new Refusal("名称包含非法字符或为空");
     const meetingDir = join(root, name);
     if (existsSync(meetingDir)) throw new Refusal("已存在同名录音");
+    const busy = running.refusal(oldDir);
+    if (busy) throw new Refusal(busy);
     // Until a recording has its manifest, only its folder's name keeps it in the library.
     const unfinished = describeUnfinishedRecording(oldDir);
     if (unfinished) writeManifest(oldDir, unfinished);
@@ -147,6 +152,8 @@ export function createMeetingLibraryStore(
 
   async function deleteMeeting(requestedDir: string) {
     const meetingDir = requireMeetingDir(root, requestedDir);
+    // It would go on paying, and write into the folder again.
+    await running.stop(meetingDir);
     const names = (await unlessMissing(readdir(meetingDir))) ?? [];
     const sound = names.filter((name) => name.startsWith("segment-"));
     // Before its manifest: a list that is read meanwhile would take the meeting for one that has lost it.

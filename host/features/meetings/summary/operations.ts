@@ -9,9 +9,17 @@ import { type Stage, summarizeMeetingToSource } from "./summarize-meeting.ts";
 const resolveMeetingSummaryTimeoutMs = (promptChars: number) =>
   Math.min(600, 120 + Math.ceil(promptChars / 200)) * 1000;
 
-export async function summarizeMeetingSource(
+export function summarizeMeetingSource(
+  host: CorvantaBackendHost,
+  request: InMeeting,
+): Promise<MeetingResult<NewMeetingSummary>> {
+  return host.meetingWork.run(request.meetingDir, "summarizing", (signal) => summarize(host, request, signal));
+}
+
+async function summarize(
   host: CorvantaBackendHost,
   { meetingDir }: InMeeting,
+  signal: AbortSignal,
 ): Promise<MeetingResult<NewMeetingSummary>> {
   const { meetingLibrary: library, appendMeetingDiagnostic: log } = host;
   const transcript = await library.readTranscript({ meetingDir });
@@ -27,7 +35,7 @@ export async function summarizeMeetingSource(
     log("summarize_stage", { ...facts, status: "start" });
     try {
       const timeoutMs = resolveMeetingSummaryTimeoutMs(prompt.length);
-      const answer = await askModel(host, prompt, "模型没有返回内容", undefined, timeoutMs);
+      const answer = await askModel(host, prompt, "模型没有返回内容", signal, timeoutMs);
       status = "done";
       return answer;
     } finally {
@@ -35,7 +43,10 @@ export async function summarizeMeetingSource(
     }
   }
 
-  async function summarize(content: string, { startedAt, sourceId, kbArticleId }: NonNullable<typeof manifest>) {
+  async function summarizeTranscript(
+    content: string,
+    { startedAt, sourceId, kbArticleId }: NonNullable<typeof manifest>,
+  ) {
     log("summarize_start", { meetingDir, transcriptLength: content.length });
     const summary = await summarizeMeetingToSource({
       vaultDir: host.knowledgeBaseVaultDir,
@@ -46,6 +57,7 @@ export async function summarizeMeetingSource(
       previousSourceId: sourceId,
       legacyKbArticleId: kbArticleId,
       checkpointKey: describeModelRoute(host),
+      signal,
       complete,
     });
     log("summarize_done", { meetingDir, sourceId: summary.sourceId });
@@ -56,7 +68,7 @@ export async function summarizeMeetingSource(
   async function summarizeMarked(facts: NonNullable<typeof manifest>, content: string) {
     await noteWork(meetingDir, "summarizing", true);
     try {
-      return await summarize(content, facts);
+      return await summarizeTranscript(content, facts);
     } finally {
       await noteWork(meetingDir, "summarizing", false);
     }

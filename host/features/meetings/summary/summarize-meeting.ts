@@ -10,11 +10,12 @@ import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { dayLabel } from "../../../../shared/text/time-labels.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
-import { removeSourceNormalizerArtifacts } from "../../knowledge/sources/normalized-file.ts";
-import { sourcesFolder, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
+import { readNormalizedFile, removeSourceNormalizerArtifacts } from "../../knowledge/sources/normalized-file.ts";
+import { readSourceManifest, sourcesFolder, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
 import { buildSourceId, type KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
 import { slugForArticle } from "../../knowledge/vault/article-id.ts";
 import { contentDigest } from "../../knowledge/vault/vault-files.ts";
+import { Refusal } from "../results.ts";
 import { type Checkpoint, openCheckpoint } from "./checkpoint.ts";
 import { MEETING_SUMMARY_CHUNK_CHARS, planSummaryChunks } from "./chunks.ts";
 import { buildMeetingDateExtractionPrompt, buildMeetingSummaryPrompt, buildMergeSummariesPrompt } from "./prompts.ts";
@@ -33,6 +34,8 @@ export interface SummaryInput {
   /** Answers are reused only under the same key. */
   checkpointKey?: string;
   chunkChars?: number;
+  /** Aborted when the meeting is deleted. */
+  signal?: AbortSignal | undefined;
   complete(prompt: string, stage: Stage): Promise<string>;
 }
 
@@ -45,20 +48,31 @@ export async function summarizeMeetingToSource(input: SummaryInput): Promise<New
     transcript,
     chunkChars = MEETING_SUMMARY_CHUNK_CHARS,
     checkpointKey = "",
+    signal,
   } = input;
   const transcriptSha256 = contentDigest(transcript);
   const sourceId = buildSourceId(nowIso().slice(0, 10), meetingName, transcriptSha256);
+  const earlier = await summaryText(vaultDir, findReplaced(input, (await readSourceManifest(vaultDir)).sources));
   await writeFileAtomic(originalPath(vaultDir, sourceId), transcript);
 
   const chunks = planSummaryChunks(transcript, chunkChars);
   const identity = { meetingName, startedAt, transcriptSha256, chunkChars, checkpointKey };
   const checkpoint = openCheckpoint(failedFolder(vaultDir), identity, chunks.length);
+  async function endIfDeleted(): Promise<void> {
+    if (!signal?.aborted) return;
+    const { sources } = await readSourceManifest(vaultDir);
+    if (!sources.some((source) => source.sourceId === sourceId)) await rm(originalPath(vaultDir, sourceId));
+    await checkpoint.remove();
+    signal.throwIfAborted();
+  }
   const summary = await summarizeChunks(input, chunks, checkpoint).catch(async (error) => {
+    await endIfDeleted();
     await recordFailure(input, sourceId, errorMessage(error));
     throw new Error(`${errorMessage(error).replace(/[。.]$/, "")}。原文已留档，可重试。`);
   });
   // The date is a nicety: without an answer the recording's own is used.
   const dateAnswer = await input.complete(buildMeetingDateExtractionPrompt(summary), { phase: "date" }).catch(() => "");
+  await endIfDeleted();
   const meetingDate = parseExtractedMeetingDate(dateAnswer) ?? startedAt;
 
   const normalizedPath = `.sources/normalized/${sourceId}.md`;
@@ -66,6 +80,9 @@ export async function summarizeMeetingToSource(input: SummaryInput): Promise<New
   // The manifest is read only now: other sources may have been added while the model worked.
   await updateSourceManifest(vaultDir, async (sources) => {
     replaced = findReplaced(input, sources);
+    const current = await summaryText(vaultDir, replaced);
+    if (current !== undefined && current !== earlier)
+      throw new Refusal("总结期间现有的总结被修改过，已保留修改后的内容。如需新的总结，请再总结一次。");
     const record = { ...buildRecord(input, sourceId, meetingDate, replaced), normalizedPath };
     await writeSummaryFile(vaultDir, record, meetingDate, summary);
     return withRecord(sources, replaced, record);
@@ -80,6 +97,12 @@ export async function summarizeMeetingToSource(input: SummaryInput): Promise<New
     suggestedArticleId: buildMeetingSuggestedArticleId(meetingDate, meetingName),
     content: summary.trim(),
   };
+}
+
+/** What a new summary would replace. */
+async function summaryText(vaultDir: string, record?: KnowledgeSourceRecord): Promise<string | undefined> {
+  const file = isReadySummary(record) ? await readNormalizedFile(vaultDir, record).catch(() => null) : null;
+  return file?.body;
 }
 
 async function summarizeChunks(

@@ -22,6 +22,7 @@ export async function resolveSegments(
   meetingDir: string,
   { segments, importedFrom, sizeBytes, mimeType }: MeetingRecordingManifest,
   findFfmpeg: FindFfmpeg,
+  signal: AbortSignal,
 ): Promise<{ pieces: AudioPiece[] } & AsyncDisposable> {
   const stored = segments
     .map(({ file, startOffsetMs }) => ({ path: requireSegmentPath(meetingDir, file), startOffsetMs }))
@@ -35,7 +36,7 @@ export async function resolveSegments(
 
   const folder = await mkdtemp(join(tmpdir(), "corvanta-meeting-"));
   const remove = () => rm(folder, { recursive: true, force: true });
-  const pieces = await cut(first.path, folder, findFfmpeg).catch(() => []);
+  const pieces = await cut(first.path, folder, findFfmpeg, signal).catch(() => []);
   if (pieces.length > 0) return { pieces, [Symbol.asyncDispose]: remove };
   await remove();
   // The user has agreed to send the sound, not the picture.
@@ -44,7 +45,7 @@ export async function resolveSegments(
   return uncut;
 }
 
-async function cut(path: string, folder: string, findFfmpeg: FindFfmpeg): Promise<AudioPiece[]> {
+async function cut(path: string, folder: string, findFfmpeg: FindFfmpeg, signal: AbortSignal): Promise<AudioPiece[]> {
   const { exitCode } = await runProgram(
     await findFfmpeg(),
     [
@@ -52,7 +53,7 @@ async function cut(path: string, folder: string, findFfmpeg: FindFfmpeg): Promis
       ...["-nostdin", "-v", "fatal", "-format_whitelist", "matroska,mp3,wav,mov,ogg,flac", "-i", `file:${path}`],
       ...["-vn", "-ac", "1", "-ar", "16000", "-f", "segment", "-segment_time", String(PIECE_SECONDS), "%05d.wav"],
     ],
-    { cwd: folder, timeoutMs: 10 * 60_000 },
+    { cwd: folder, timeoutMs: 10 * 60_000, signal },
   );
   if (exitCode !== 0) return [];
   const names = (await readdir(folder)).sort();

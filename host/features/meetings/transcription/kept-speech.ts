@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import { mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import { SingleFlight } from "../../../core/single-flight.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { Speech } from "./speech-to-text.ts";
 
@@ -29,6 +30,9 @@ export const forgetKeptSpeech = (meetingDir: string): Promise<void> =>
     console.warn("[meetings] Transcribed pieces could not be removed:", error),
   );
 
+/** Asked for again, as after a reload of the window, while the first answer is still on its way. */
+const underWay = new SingleFlight<Speech, string>();
+
 export function openKeptSpeech(meetingDir: string, language = "auto") {
   const folder = folderOf(meetingDir);
   return {
@@ -41,8 +45,9 @@ export function openKeptSpeech(meetingDir: string, language = "auto") {
         // Missing, silent or damaged: the piece is sent.
         .catch(() => null);
       if (kept) return kept;
-      const speech = await transcribe();
-      if (!speech.text) return speech;
+      const speech = await underWay.run(path, transcribe);
+      // The meeting may have been deleted meanwhile.
+      if (!speech.text || !existsSync(meetingDir)) return speech;
       await writeFileAtomic(path, JSON.stringify(speech)).catch((error) => {
         // The transcript can still be written.
         console.warn("[meetings] A transcribed piece could not be kept:", error);

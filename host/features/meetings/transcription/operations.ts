@@ -9,7 +9,7 @@ import type {
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { installedProgram } from "../../../core/programs/find-program.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { requireMeetingDir } from "../meeting-folder.ts";
+import { noteWork, requireMeetingDir } from "../meeting-folder.ts";
 import { failure } from "../results.ts";
 import { openKeptSpeech } from "./kept-speech.ts";
 import { LastingFailure, type SpeechService, transcribeAudioBuffer } from "./speech-to-text.ts";
@@ -23,26 +23,36 @@ async function speechService(host: CorvantaBackendHost): Promise<SpeechService> 
   return { address: await host.workersAiAddress(accountId), apiToken };
 }
 
-export async function transcribeMeetingRecording(
+export function transcribeMeetingRecording(
+  host: CorvantaBackendHost,
+  request: TranscribeRequest,
+): Promise<MeetingResult<TranscribedRecording>> {
+  return host.meetingWork.run(request.meetingDir, "transcribing", (signal) => transcribe(host, request, signal));
+}
+
+async function transcribe(
   host: CorvantaBackendHost,
   { meetingDir, language }: TranscribeRequest,
+  signal: AbortSignal,
 ): Promise<MeetingResult<TranscribedRecording>> {
   const log = host.appendMeetingDiagnostic;
   const report = (progress: Omit<MeetingTranscribeProgress, "meetingDir">) =>
     host.options.sendToPage?.(meetingMembers.onMeetingTranscribeProgress.channel, { meetingDir, ...progress });
   const noSegment = { segmentIndex: 0, segmentCount: 0 };
   log("transcribe_start", { meetingDir, language });
-  host.meetingTranscriptions.add(meetingDir);
   try {
     const folder = requireMeetingDir(host.meetingLibrary.root, meetingDir);
     await speechService(host);
     const transcribed = await transcribeRecording(folder, {
-      transcribe: async (audio) => transcribeAudioBuffer(await speechService(host), audio, { language }),
+      transcribe: async (audio) => transcribeAudioBuffer(await speechService(host), audio, { language, signal }),
+      signal,
       language,
       findFfmpeg: async () => (await host.options.dramaMediaTools?.())?.ffmpegPath ?? installedProgram("ffmpeg"),
       report,
       log,
     });
+    // The window that began it may be gone.
+    await noteWork(folder, "transcribing", false);
     report({ ...noSegment, phase: "done" });
     log("transcribe_done", { meetingDir, partial: transcribed.partial });
     return { ok: true, ...transcribed };
@@ -51,8 +61,6 @@ export async function transcribeMeetingRecording(
       report({ ...noSegment, phase: "error", error });
       log("transcribe_error", { meetingDir, error });
     });
-  } finally {
-    host.meetingTranscriptions.delete(meetingDir);
   }
 }
 

@@ -15,6 +15,7 @@ export interface SpeechService {
 export interface SpeechOptions {
   language?: string | undefined;
   initialPrompt?: string | undefined;
+  signal?: AbortSignal | undefined;
 }
 
 export interface Speech {
@@ -44,6 +45,7 @@ export async function transcribeAudioBuffer(
       "Content-Length": String(length),
     },
     body: stream,
+    signal: options.signal,
     duplex: "half",
     // With these two, fetch keeps no copy of the body for a second request.
     redirect: "error",

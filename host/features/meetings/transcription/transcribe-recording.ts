@@ -18,6 +18,7 @@ interface Services {
   transcribe(audio: Uint8Array): Promise<Speech>;
   /** The one that `transcribe` listens for. */
   language?: string | undefined;
+  signal: AbortSignal;
   report(progress: Omit<MeetingTranscribeProgress, "meetingDir">): void;
   findFfmpeg: FindFfmpeg;
   log: MeetingLog;
@@ -29,26 +30,30 @@ interface Services {
  */
 export async function transcribeRecording(
   meetingDir: string,
-  { transcribe, language, report, findFfmpeg, log }: Services,
+  { transcribe, language, signal, report, findFfmpeg, log }: Services,
 ): Promise<TranscribedRecording> {
   const kept = openKeptSpeech(meetingDir, language);
   const manifest = await readRecordingSidecar(meetingDir);
-  await using audio = await resolveSegments(meetingDir, manifest, findFfmpeg);
+  await using audio = await resolveSegments(meetingDir, manifest, findFfmpeg, signal);
   const segmentCount = audio.pieces.length;
   const parts: (Speech & { startOffsetMs: number })[] = [];
   let failure: { reason: string; note: string } | undefined;
 
   for (const { path, startOffsetMs } of audio.pieces) {
+    signal.throwIfAborted();
     const segmentIndex = parts.length + 1;
     const segment = { meetingDir, segmentIndex, file: basename(path) };
     report({ segmentIndex, segmentCount, phase: "transcribing" });
     const bytes = await readFile(path);
     const began = Date.now();
     try {
-      const speech = await kept.obtain(segmentIndex, bytes, () => transcribeWithOneRetry(() => transcribe(bytes)));
+      const speech = await kept.obtain(segmentIndex, bytes, () =>
+        transcribeWithOneRetry(() => transcribe(bytes), signal),
+      );
       parts.push({ ...speech, startOffsetMs });
       log("segment_done", { ...segment, segmentCount, elapsedMs: Date.now() - began });
     } catch (error) {
+      signal.throwIfAborted();
       const reason = errorMessage(error);
       log("segment_error", { ...segment, error: reason });
       if (segmentIndex === 1) throw error;
@@ -71,10 +76,10 @@ export async function transcribeRecording(
   return { ...written, partial: failure !== undefined };
 }
 
-function transcribeWithOneRetry(attempt: () => Promise<Speech>): Promise<Speech> {
+function transcribeWithOneRetry(attempt: () => Promise<Speech>, signal: AbortSignal): Promise<Speech> {
   return attempt().catch(async (error) => {
     if (error instanceof LastingFailure) throw error;
-    await pause(RETRY_PAUSE_MS);
+    await pause(RETRY_PAUSE_MS, undefined, { signal });
     return attempt();
   });
 }

@@ -31,7 +31,9 @@ function openPanel(preflights: object, entries = [entry]) {
     ok: true,
     path: "/meetings/weekly/weekly.md",
   }));
+  const outcome = Promise.withResolvers<object>();
   const api = {
+    meetingWorkOutcome: () => outcome.promise,
     onMeetingTranscribeProgress() {},
     onMeetingSaveAndStop() {},
     onLlmWikiPromotionEnd() {},
@@ -57,7 +59,7 @@ function openPanel(preflights: object, entries = [entry]) {
     preflights,
   } as unknown as PanelServices);
   panel.show?.();
-  return { meetingTranscriptSave };
+  return { meetingTranscriptSave, outcome };
 }
 
 test("a second transcription that fails in part replaces the earlier text only when the user saves it", async () => {
@@ -81,6 +83,18 @@ test("a meeting whose transcript was cut off can be transcribed from its row", a
   await page.getByRole("button", { name: "转写", exact: true }).click();
   await page.getByRole("button", { name: "现在转写" }).click();
   await expect.element(page.getByText(FIRST)).toBeVisible();
+});
+
+test("the row of a meeting that the host still transcribes after a reload says so until it ends", async () => {
+  const entries = [{ ...entry, hasTranscript: false, underWay: "transcribing" as "transcribing" | undefined }];
+  const { outcome } = openPanel({}, entries);
+  await expect.element(page.getByText("转写中…")).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "转写", exact: true })).toBeDisabled();
+  await expect.element(page.getByRole("button", { name: "删除" })).toBeEnabled();
+  entries[0] = { ...entry, underWay: undefined };
+  outcome.resolve({ ok: true });
+  await expect.element(page.getByText("已转写")).toBeVisible();
+  await expect.element(page.getByText("转写中…")).not.toBeInTheDocument();
 });
 
 test("the transcription that led to connecting Workers AI begins once that is done, without another question", async () => {

@@ -75,11 +75,12 @@ export function followHostTranscription(
   assistant: Assistant,
   { meetingDir, phase, segmentIndex, segmentCount: total }: MeetingTranscribeProgress,
 ): void {
-  const file = assistant.fileTranscription;
-  if (file?.entry.meetingDir !== meetingDir || phase !== "transcribing") return;
-  file.text = t("segmentProgress", { done: segmentIndex, total });
-  file.count = { done: segmentIndex - 1, total };
-  assistant.library.sayAbout(meetingDir, { text: file.text, tone: "busy" });
+  const { fileTranscription: file, library } = assistant;
+  const isOwn = file?.entry.meetingDir === meetingDir;
+  if (phase !== "transcribing" || !(isOwn || library.followed.has(meetingDir))) return;
+  const text = t("segmentProgress", { done: segmentIndex, total });
+  if (isOwn) Object.assign(file, { text, count: { done: segmentIndex - 1, total } });
+  library.sayAbout(meetingDir, { text, tone: "busy" });
 }
 
 async function runStreamingTranscriptionWork(assistant: Assistant, entry: MeetingLibraryEntry): Promise<Outcome> {

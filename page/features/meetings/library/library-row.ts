@@ -54,7 +54,7 @@ function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateR
   const summarizeLabel = t(summarized || isInKnowledgeBase(entry) ? "resummarize" : "summarize");
   return html`${iconButton("pencil", t("rename"), () => library.editName(meetingDir), isBusy)}
   ${iconButton("folder-open", t("openFolder"), () => page.reveal(meetingDir))}
-  ${iconButton("trash", t("delete"), () => library.runDeleteMeeting(entry), isBusy)}
+  ${iconButton("trash", t("delete"), () => library.runDeleteMeeting(entry), isBusy && !library.followed.has(meetingDir))}
   ${
     hasTranscript
       ? iconButton("file-text", t("view"), () => transcript.viewLibraryTranscript(entry), fileTranscription !== null)

@@ -19,6 +19,8 @@ export class Library {
   renaming: string | null = null;
   /** What each row says about its last or running work, by folder. */
   readonly notes = new Map<string, Note>();
+  /** Meetings that the host was working on when this window opened. */
+  readonly followed = new Set<string>();
   readonly #assistant: Assistant;
   #newestRead = Promise.resolve();
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
@@ -43,10 +45,21 @@ export class Library {
       if (this.#newestRead !== read) return this.#newestRead;
       this.entries = listed.ok ? listed.entries : [];
       this.loadFailure = listed.ok ? "" : t("loadFailed", { reason: listed.error });
+      for (const entry of this.entries) if (entry.underWay && !this.isBusy(entry.meetingDir)) void this.#follow(entry);
       return this.#assistant.draw();
     });
     this.#newestRead = read;
     return read;
+  }
+
+  async #follow({ meetingDir, underWay }: MeetingLibraryEntry): Promise<void> {
+    this.followed.add(meetingDir);
+    this.sayAbout(meetingDir, { text: t(underWay!), tone: "busy" });
+    const result = await answerOf(this.#assistant.page.api.meetingWorkOutcome({ meetingDir }));
+    this.followed.delete(meetingDir);
+    this.sayAbout(meetingDir, result.ok ? null : { text: result.error, tone: "error" });
+    await this.refreshLibraryList();
+    if (!this.find(meetingDir)) this.notes.delete(meetingDir);
   }
 
   sayAbout(meetingDir: string, note: Note | null): void {

@@ -28,6 +28,8 @@ export const t = defineTexts({
   },
   deleted: { "zh-CN": "已删除《{name}》", "en-US": "Deleted “{name}”" },
   deleteFailed: { "zh-CN": "删除失败：{reason}", "en-US": "Deleting failed: {reason}" },
+  transcribing: { "zh-CN": "转写中…", "en-US": "Transcribing…" },
+  summarizing: { "zh-CN": "总结中…", "en-US": "Summarizing…" },
   transcribe: { "zh-CN": "转写", "en-US": "Transcribe" },
   interrupted: {
     "zh-CN": "转写没有做完，已保留 {count} 段。点击“转写”会接着做。",
