@@ -99,6 +99,16 @@ export async function takeFreeName(temporary: string, path: string): Promise<voi
 }
 
 export function writeFileAtomicSync(path: string, content: FileContent, options: AtomicFileOptions = {}) {
+  writeFileBesideSync(path, content, (temporary) => untilFreeSync(() => renameSync(temporary, path)), options);
+}
+
+/** Hands the new file's name to `settle`, as `writeFileBeside` does. */
+export function writeFileBesideSync(
+  path: string,
+  content: FileContent,
+  settle: (temporary: string) => void,
+  options: AtomicFileOptions = {},
+) {
   mkdirSync(dirname(path), { recursive: true });
   const temporary = temporaryName(path);
   notedSync(temporary, () => {
@@ -111,7 +121,7 @@ export function writeFileAtomicSync(path: string, content: FileContent, options:
       } finally {
         closeSync(file);
       }
-      untilFreeSync(() => renameSync(temporary, path));
+      settle(temporary);
     } finally {
       rmSync(temporary, { force: true });
     }

@@ -1,8 +1,10 @@
-import { readdirSync, rmSync, writeFileSync } from "node:fs";
+import fs, { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { folderWith } from "../../test-host.fixture.ts";
-import { keepCopy, readWithCopy, removeWithCopy, takeDamagedFiles } from "./damaged-files.ts";
+import { keepCopy, previousFile, readWithCopy, removeWithCopy, takeDamagedFiles } from "./damaged-files.ts";
+import { queuedJsonFile } from "./queued-json-file.ts";
 
 const holds = { "zh-CN": "令牌", "en-US": "The token" };
 
@@ -27,3 +29,36 @@ test("a damaged file without a copy stays where it is", () => {
   expect(readWithCopy(join(folder, "token"), holds, JSON.parse)).toBe('"fir');
   expect(readdirSync(folder)).toEqual(["token"]);
 });
+
+test("on a full disk a damaged file's content is there all the same, and no change costs the copy", async () => {
+  const folder = folderWith({ list: '["one', "list.previous": '["one"]' });
+  const path = join(folder, "list");
+  const file = queuedJsonFile<string[]>(path, { empty: () => [], recovery: { holds } });
+  const add = () => file.update((list) => [...list, "two"]);
+  takeDamagedFiles();
+  const free = fillDisk();
+  expect([await file.read(), await file.read()]).toEqual([["one"], ["one"]]);
+  expect(readWithCopy(path, holds, JSON.parse)).toBe('["one"]');
+  await expect(add()).rejects.toThrow("ENOSPC");
+  expect(takeDamagedFiles()).toEqual([{ holds, keptAt: path, restored: "all" }]);
+  expect(readFileSync(previousFile(path), "utf8")).toBe('["one"]');
+  expect(readdirSync(folder)).toEqual(["list", "list.previous"]);
+  free();
+  expect(await add()).toEqual(["one", "two"]);
+  const [aside] = readdirSync(folder).filter((name) => name.includes("corrupt"));
+  expect(readFileSync(join(folder, aside!), "utf8")).toBe('["one');
+});
+
+/** No file can be written at once until the returned function is called. */
+function fillDisk(): () => void {
+  const write = vi.spyOn(fs, "openSync").mockImplementation(() => {
+    throw Object.assign(new Error("ENOSPC: no space left on device, open"), { code: "ENOSPC", syscall: "open" });
+  });
+  syncBuiltinESMExports();
+  const free = () => {
+    write.mockRestore();
+    syncBuiltinESMExports();
+  };
+  onTestFinished(free);
+  return free;
+}

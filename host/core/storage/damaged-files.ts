@@ -5,7 +5,9 @@ import type { Language } from "../../../shared/preferences/desktop-preferences.t
 import { isRecord } from "../../../shared/rules.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { uniqueMoment } from "../clock.ts";
-import { temporaryName, writeFileAtomicSync } from "./atomic-file.ts";
+import { temporaryName, writeFileAtomicSync, writeFileBesideSync } from "./atomic-file.ts";
+import { isRefusedWrite, warnUnwritten } from "./storage-failure.ts";
+import { untilFreeSync } from "./until-free.ts";
 
 /** What a file holds, as a heading names it. */
 export type HeldContent = Readonly<Record<Language, string>>;
@@ -19,7 +21,7 @@ export interface DamagedFile {
 }
 
 export interface RecoveryOptions<Value> {
-  /** Fails on damaged content. */
+  /** Fails on damaged content. Null is for a file that says that it holds nothing, which the user need not hear of. */
   parse(text: string): Value;
   holds: HeldContent;
   /** Reads what is still whole in the damaged text, where there is no copy of it; null if there is nothing. */
@@ -47,8 +49,13 @@ export function reportDamaged(file: DamagedFile): void {
 
 export const previousFile = (path: string): string => `${path}.previous`;
 
+/** Files whose content has come back while the disk takes nothing. The function puts it in place, or fails. */
+const unwritten = new Map<string, () => void>();
+
 /** Keeps the file as it is beside its successor. To be called before it is replaced. */
 export function keepPrevious(path: string): void {
+  // A damaged file must not take the place of the copy that it came back from.
+  unwritten.get(path)?.();
   const copy = temporaryName(path);
   try {
     linkSync(path, copy);
@@ -81,9 +88,10 @@ export function keepCopy(path: string): void {
  * it stays as it is.
  */
 export function readWithCopy(path: string, holds: HeldContent, parse: (text: string) => unknown): string {
-  const isSound = readWhole(path, parse) || readWhole(path, requireLaterRelease);
-  if (!isSound && readWhole(previousFile(path), parse)) recoverFile(path, { parse, holds });
-  return readFileSync(path, "utf8");
+  const sound = readWhole(path, parse) ?? readWhole(path, requireLaterRelease);
+  const copy = sound ? null : readWhole(previousFile(path), parse);
+  if (copy) recoverFile(path, { parse, holds });
+  return (sound ?? copy)?.text ?? readFileSync(path, "utf8");
 }
 
 /** Fails unless a later release wrote the text, for a file of version 1. That release can read it again. */
@@ -96,7 +104,10 @@ export function removeWithCopy(path: string): void {
   for (const file of [previousFile(path), path]) rmSync(file, { force: true });
 }
 
-/** For a file that is missing or could not be parsed. Returns what it held before the last change, or null. */
+/**
+ * For a file that is missing or could not be parsed. Returns what it held before the last change, or null: also while the
+ * disk doesn't take it, and the damaged file stays in its place.
+ */
 export function recoverFile<Value>(path: string, options: RecoveryOptions<Value>): Value | null {
   const { parse, holds, salvage, rebuild, otherwise } = options;
   // Somebody else may have recovered it since.
@@ -112,23 +123,64 @@ export function recoverFile<Value>(path: string, options: RecoveryOptions<Value>
   const restored = previous ?? (part ? textOf(part) : rebuilt ? textOf(rebuilt) : null);
   const replacement = restored?.text ?? otherwise;
   const isMissing = damaged !== path;
-  if (isMissing && replacement !== undefined) writeFileAtomicSync(path, replacement, { mode: modeOf(damaged) });
-  const keptAt = isMissing && previous ? null : setAside(damaged, isMissing ? undefined : replacement);
-  reportDamaged({ holds, keptAt, restored: part ? "part" : restored ? "all" : "nothing" });
+  const putInPlace = (): string | null => {
+    if (isMissing && replacement !== undefined) writeFileAtomicSync(path, replacement, { mode: modeOf(damaged) });
+    return isMissing && previous ? null : replaceDamaged(damaged, isMissing ? undefined : replacement);
+  };
+  const isTold = unwritten.has(path);
+  let keptAt = isMissing ? null : path;
+  try {
+    keptAt = putInPlace();
+    unwritten.delete(path);
+  } catch (error) {
+    if (!isRefusedWrite(error)) throw error;
+    warnUnwritten(`What ${path} held has come back, but could not be written.`, error);
+    unwritten.set(path, () => {
+      // Somebody else may have written it since.
+      if (!readWhole(path, parse)) putInPlace();
+      unwritten.delete(path);
+    });
+  }
+  const holdsNothing = restored?.value === null;
+  if (!isTold && !holdsNothing)
+    reportDamaged({ holds, keptAt, restored: part ? "part" : restored ? "all" : "nothing" });
   return restored?.value ?? null;
 }
 
-/** Keeps a damaged file from the next write, and returns where it lies now. */
-export function setAside(path: string, replacement?: string): string {
+/** Keeps a damaged file from the next write. On a disk that takes nothing it stays where it is. */
+export function setAside(path: string): void {
+  try {
+    replaceDamaged(path);
+  } catch (error) {
+    if (!isRefusedWrite(error)) throw error;
+    warnUnwritten(`The damaged file ${path} could not be set aside.`, error);
+  }
+}
+
+/** Returns where the damaged file lies now. */
+function replaceDamaged(path: string, replacement?: string): string {
   const keptAt = `${path}.corrupt-${uniqueMoment()}`;
   if (replacement === undefined) renameSync(path, keptAt);
   else {
-    // Moved away first, it would count as never written after a kill.
-    copyFileSync(path, keptAt);
-    writeFileAtomicSync(path, replacement, { mode: modeOf(path) });
+    const settle = (temporary: string) => {
+      // Moved away, it would count as never written after a kill.
+      keepAs(path, keptAt);
+      untilFreeSync(() => renameSync(temporary, path));
+    };
+    writeFileBesideSync(path, replacement, settle, { mode: modeOf(path) });
   }
   console.warn(`A damaged file is kept as ${keptAt}.`);
   return keptAt;
+}
+
+/** Keeps the file under a second name too, which takes no room on most disks. */
+export function keepAs(path: string, name: string): void {
+  try {
+    linkSync(path, name);
+  } catch {
+    // Some disks know no second names.
+    copyFileSync(path, name);
+  }
 }
 
 const modeOf = (path: string) => statSync(path).mode & 0o777;

@@ -88,10 +88,14 @@ export function inPlainWords(outcome: unknown, language: Language): unknown {
 const QUIET_MS = 10 * 60_000;
 const warnedAt = new Map<string, number>();
 
+/** True also where the right to write is missing. What was to be written may be taken another time. */
+export const isRefusedWrite = (error: unknown): boolean =>
+  isStorageFailure(error) || ["EACCES", "EPERM"].includes((error as NodeJS.ErrnoException | null)?.code ?? "");
+
 /** A disk that takes nothing refuses every write of a turn. One line in a while says it, without the stack. */
 export function warnUnwritten(message: string, error: unknown): void {
   const { code = "" } = error as NodeJS.ErrnoException;
-  if (!isStorageFailure(error) && !["EACCES", "EPERM"].includes(code)) {
+  if (!isRefusedWrite(error)) {
     console.warn(message, error);
     return;
   }

@@ -2,9 +2,10 @@ import { existsSync, linkSync, renameSync, rmSync } from "node:fs";
 import { link, open, rename, rm } from "node:fs/promises";
 import { isVelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import { isVelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
-import { temporaryName, writeFileAtomicSync, writeFileBeside } from "./atomic-file.ts";
+import { temporaryName, writeFileAtomicSync, writeFileBeside, writeFileBesideSync } from "./atomic-file.ts";
+import { keepAs } from "./damaged-files.ts";
 import { isFullDisk } from "./storage-failure.ts";
-import { untilFree } from "./until-free.ts";
+import { untilFree, untilFreeSync } from "./until-free.ts";
 
 /** Fails on a document that must not take the place of the stored one. */
 export function validatePersistedWorkbenchState(document: object): void {
@@ -31,6 +32,8 @@ export class WorkbenchStateWriter {
   committedRevision = 0;
   /** False while the stored document must not be kept: it is damaged, or holds keys in the clear. Holds for one write. */
   keepsReplaced = true;
+  /** A damaged file, and the name under which it stays. The next write that the disk takes sets it aside first. */
+  toSetAside: { file: string; keptAt: string } | null = null;
   readonly #target: string | (() => string);
 
   constructor(target: string | (() => string)) {
@@ -56,7 +59,8 @@ export class WorkbenchStateWriter {
       // The first write replaces nothing, and some disks know no second names.
     }
     try {
-      const put = () => writeFileAtomicSync(storageFile, text);
+      const put = () =>
+        writeFileBesideSync(storageFile, text, (temporary) => untilFreeSync(() => this.#replace(temporary)));
       try {
         put();
       } catch (error) {
@@ -69,6 +73,12 @@ export class WorkbenchStateWriter {
     } finally {
       rmSync(replaced, { force: true });
     }
+  }
+
+  #replace(temporary: string): void {
+    if (this.toSetAside) keepAs(this.toSetAside.file, this.toSetAside.keptAt);
+    this.toSetAside = null;
+    renameSync(temporary, this.storageFile);
   }
 
   #keep(replaced: string): void {
@@ -117,7 +127,7 @@ export class WorkbenchStateWriter {
         await untilFree(() => {
           if (revision <= this.committedRevision) return;
           // Without a wait after the test: another write could come in between.
-          renameSync(temporary, storageFile);
+          this.#replace(temporary);
           this.committedRevision = revision;
           isKept = this.keepsReplaced;
           this.keepsReplaced = true;

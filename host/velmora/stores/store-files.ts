@@ -55,7 +55,10 @@ async function recovered(files: StoreFiles, path: string, damaged: string | unde
   const isRestorable = copy !== undefined && accepts(recovery.parse, copy);
   if (!isRestorable && recovery.otherwise === undefined) return present;
   recoverFile(path, recovery);
-  return files.read(path);
+  const text = await readIfThere(files, path);
+  if (text !== undefined && accepts(recovery.parse, text)) return text;
+  // The disk takes nothing for now.
+  return isRestorable ? copy : recovery.otherwise;
 }
 
 async function readIfThere(files: StoreFiles, path: string): Promise<string | undefined> {

@@ -178,16 +178,28 @@ test("an error of the disk fails the start and touches nothing", () => {
   expect(filesNamed("workbench-state")).toEqual(["workbench-state.json"]);
 });
 
-test("damage is still told, and paid media still blocked, when the start that found it could not save", () => {
+test("a full disk neither keeps a damaged workbench from opening nor costs the damaged file", () => {
+  storeDocument(() => ({}));
+  const { previousFile } = new WorkbenchStateWriter(stateFile());
+  renameSync(stateFile(), previousFile);
   writeFileSync(stateFile(), "{ damaged");
-  vi.spyOn(WorkbenchStateWriter.prototype, "write").mockImplementationOnce(() => {
-    throw new Error("ENOSPC");
-  });
-  vi.useFakeTimers();
-  expect(() => new CorvantaBackendHost(folder)).toThrow("ENOSPC");
-  vi.useRealTimers();
-  expect(new CorvantaBackendHost(folder)).toMatchObject({
-    unreadableFile: expect.any(String),
+  const startWithoutRoom = () => {
+    vi.spyOn(WorkbenchStateWriter.prototype, "write").mockImplementationOnce(() => {
+      throw Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" });
+    });
+    return new CorvantaBackendHost(folder);
+  };
+  startWithoutRoom().disposed = true;
+  const host = startWithoutRoom();
+  expect(host).toMatchObject({
+    restoredFrom: "previous",
+    unreadableFile: stateFile(),
     velmoraMediaReceiptsBlocked: true,
   });
+  expect(host.sessions.size).toBe(1);
+  expect(filesNamed(".corrupt-")).toEqual([]);
+  host.persist();
+  expect(filesNamed(".corrupt-").map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(["{ damaged"]);
+  expect(storedState().sessions).toHaveLength(1);
+  expect(readFileSync(previousFile, "utf8")).toContain("Hello");
 });

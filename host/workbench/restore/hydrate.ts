@@ -1,7 +1,7 @@
-import { copyFileSync, existsSync, linkSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync } from "node:fs";
 import { isRecord } from "../../../shared/rules.ts";
 import { uniqueMoment } from "../../core/clock.ts";
-import { isStorageFailure, warnUnwritten } from "../../core/storage/storage-failure.ts";
+import { isRefusedWrite, warnUnwritten } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { hasSecretInTheClear } from "../../providers/settings/provider-secrets.ts";
 import { sessionEventRoot } from "../../sessions/state/session-events.ts";
@@ -33,21 +33,20 @@ export function hydrate(host: CorvantaBackendHost): void {
     host.velmoraMediaDraftOwnersBlocked = document.velmoraMediaDraftOwners !== stored.velmoraMediaDraftOwners;
   }
 
-  // The next save replaces the file. What can't be taken over must be safe from it first, or the start has to fail.
+  // The next save replaces the file. What can't be taken over must be safe from it first.
+  const writer = host.workbenchStateWriter;
   const isRepaired = !leftOut || leftOut.length > 0 || document !== stored;
-  if (source === host.storageFile && isRepaired) {
-    const copy = keepCopy(source, leftOut ? "before-repair" : "corrupt");
-    if (!leftOut) host.unreadableFile = copy;
-  }
-  const { previousFile } = host.workbenchStateWriter;
-  if (isLost && host.restoredFrom !== "previous" && existsSync(previousFile))
-    host.unreadableFile = keepCopy(previousFile, "corrupt");
+  const isPreviousDamaged = isLost && host.restoredFrom !== "previous" && existsSync(writer.previousFile);
+  const damaged = isPreviousDamaged ? writer.previousFile : isRepaired && source === host.storageFile ? source : null;
+  const keptAt = `${damaged}.${leftOut ? "before-repair" : "corrupt"}-${uniqueMoment()}`;
+  if (damaged) writer.toSetAside = { file: damaged, keptAt };
   if (leftOut?.length) console.warn(`Invalid records of the stored workbench were left out: ${leftOut.join(", ")}.`);
-  host.workbenchStateWriter.keepsReplaced = leftOut !== undefined && leftOut !== null && !holdsOpenKeys(host);
+  writer.keepsReplaced = leftOut !== undefined && leftOut !== null && !holdsOpenKeys(host);
 
   const hasPaused = host.pauseInterruptedSubmissions();
-  if (isRepaired || source !== host.storageFile || !document) host.persist();
-  else if (hasPaused || !isUpToDate(host, document) || holdsOpenKeys(host)) saveIfThereIsRoom(host);
+  const isNew = isRepaired || source !== host.storageFile || !document;
+  if (isNew || hasPaused || !isUpToDate(host, document) || holdsOpenKeys(host)) saveIfThereIsRoom(host);
+  if (damaged && !leftOut) host.unreadableFile = writer.toSetAside ? damaged : keptAt;
 }
 
 /** The first start saves a document before there can be a thread. Nothing of the application removes it. */
@@ -76,12 +75,12 @@ function recover(host: CorvantaBackendHost): "previous" | "logs" | null {
   return null;
 }
 
-/** A full disk must not lock the user out of a sound workbench. The save is tried again by itself. */
+/** A full disk must not lock the user out of the workbench. The save is tried again by itself. */
 function saveIfThereIsRoom(host: CorvantaBackendHost): void {
   try {
     host.persist();
   } catch (error) {
-    if (!isStorageFailure(error)) throw error;
+    if (!isRefusedWrite(error)) throw error;
     warnUnwritten("The workbench could not be saved and will be again.", error);
   }
 }
@@ -97,18 +96,6 @@ function tryToApply(host: CorvantaBackendHost, document: () => StoredWorkbenchSt
     forgetAllSessions(host);
     return null;
   }
-}
-
-/** The file stays in place until a save replaces it, so a start whose save fails leaves the next one the same finding. */
-function keepCopy(file: string, kind: string): string {
-  const copy = `${file}.${kind}-${uniqueMoment()}`;
-  try {
-    linkSync(file, copy);
-  } catch {
-    // A second name takes no room on a full disk, but some disks don't support one.
-    copyFileSync(file, copy);
-  }
-  return copy;
 }
 
 /** Earlier releases stored the keys of providers in the clear; a save seals them. */

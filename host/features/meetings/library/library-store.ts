@@ -15,6 +15,7 @@ import { nowIso } from "../../../core/clock.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
 import { writeFileBeside } from "../../../core/storage/atomic-file.ts";
 import { recoverFile, reportDamaged } from "../../../core/storage/damaged-files.ts";
+import { isRefusedWrite } from "../../../core/storage/storage-failure.ts";
 import { untilFree } from "../../../core/storage/until-free.ts";
 import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
@@ -60,7 +61,12 @@ function restored(meetingDir: string, error: unknown): MeetingRecordingManifest 
   const holds = { "zh-CN": `会议“${name}”的信息`, "en-US": `The details of the meeting “${name}”` };
   const parse = (text: string) => MeetingRecordingManifest.parse(JSON.parse(text));
   if (sound && !existsSync(path)) {
-    writeManifest(meetingDir, sound);
+    try {
+      writeManifest(meetingDir, sound);
+    } catch (error) {
+      if (!isRefusedWrite(error)) throw error;
+      return sound;
+    }
     reportDamaged({ holds, keptAt: null, restored: "all" });
   }
   const manifest = sound && recoverFile(path, { parse, holds, rebuild: () => sound });
