@@ -168,10 +168,14 @@ test("a damaged file comes back from its copy, and is kept", async () => {
   }
 });
 
-test("after signing out no copy of the key is left", async () => {
+test("after signing out no copy of the key is left, and none is said to have come back", async () => {
   const store = createVelmoraCredentialStore(file, { secureStorage: createTestStorage() });
   await store.replace(key, "test");
   await store.clear();
+  takeDamagedFiles();
   writeFileSync(file, "{");
   expect(await store.read()).toBeNull();
+  rmSync(file);
+  expect(await store.read()).toBeNull();
+  expect(takeDamagedFiles()).toEqual([]);
 });
