@@ -2,9 +2,13 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isSamePlain } from "../../../shared/same-plain.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { buildToolCallHandlingPlan } from "../../agent/plans/handling-plan.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
-import type { FilesystemAccessChecks } from "../../agent/side-effects/run-filesystem-plans.ts";
+import {
+  assertEditedFileIsUnchanged,
+  type FilesystemAccessChecks,
+} from "../../agent/side-effects/run-filesystem-plans.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvedToolCalls } from "../../permissions/gate/commands/command-kinds.ts";
 import { FILE_ACCESS_DENIED } from "../../permissions/gate/files/file-call-policy.ts";
@@ -57,6 +61,9 @@ export async function authorizeFilePlans(
     return { response: host.requestCommandPermissionApproval(session, run.unboundSuggestion, run.turnMessageId) };
   }
   if (ticket && isBoundToCalls(ticket) && !(approved?.ticket === ticket && isSamePlain(approved.plans, plans))) {
+    // The likely reason: the calls were planned anew, from a file that somebody has changed while the card waited.
+    const changed = editedMeanwhile(plans);
+    if (changed) return fail(changed);
     return fail("The file operation differs from the original approved tool calls. No file was changed.");
   }
 
@@ -66,6 +73,16 @@ export async function authorizeFilePlans(
     return { accessChecks: createProjectBatchChecks(host, access, workspacePath), workspacePath };
   }
   return { accessChecks: createAccessChecks(host, access), workspacePath: session.workspacePath };
+}
+
+/** What `assertEditedFileIsUnchanged` says of the first edit whose file has changed, or is gone. */
+function editedMeanwhile(plans: readonly FilesystemActionPlan[]): string | undefined {
+  try {
+    for (const plan of plans) if (plan.kind === "write_file") assertEditedFileIsUnchanged(plan);
+    return undefined;
+  } catch (error) {
+    return errorMessage(error);
+  }
 }
 
 function targetsOfPlan(plan: FilesystemActionPlan): FileTarget[] {

@@ -1,5 +1,5 @@
 import { hash } from "node:crypto";
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
@@ -126,11 +126,11 @@ async function runPlans(
 
 /** An edit holds the whole file as it was when it was made: written over a newer one, it would undo that one. */
 export function assertEditedFileIsUnchanged(plan: FileWritePlan): void {
-  if (plan.replaces === undefined) return;
-  if (hash("sha256", readFileSync(plan.destinationPath)) !== plan.replaces) {
-    throw new Error(
-      `${plan.destinationPath} has changed since the edit was prepared. Read it again and repeat the edit.`,
-    );
+  const { destinationPath: path, replaces } = plan;
+  if (replaces === undefined) return;
+  if (!existsSync(path)) throw new Error(`${path} is gone since the edit was prepared.`);
+  if (hash("sha256", readFileSync(path)) !== replaces) {
+    throw new Error(`${path} has changed since the edit was prepared. Read it again and repeat the edit.`);
   }
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
@@ -119,6 +119,18 @@ test.each([[[]], [["other.md"]]])("a file that changed after the click is not re
   await thread.approve();
   expect(thread.file("notes.md")).toBe("own\n");
   expect(thread.toolResults()[0]).toContain("has changed since the write was approved");
+});
+
+test.each([
+  ["changed", (path: string) => writeFileSync(path, "own line\nold\n"), "has changed since"],
+  ["deleted", rmSync, "is gone since"],
+])("an edit whose file was %s while its card waited says so", async (_what, change, reason) => {
+  const thread = await startThread({ files: { "notes.md": "old\n" } });
+  await thread.ask("edit it", { toolCalls: [edit("notes.md", "old", "new")] }, { text: "It had changed." });
+  change(join(thread.workspace, "notes.md"));
+  await thread.approve();
+  expect(thread.toolResults()).toEqual([expect.stringContaining(reason)]);
+  expect(thread.toolResults()[0]).not.toContain("differs from the original");
 });
 
 test("an approval may write over what it has just written itself", async () => {
