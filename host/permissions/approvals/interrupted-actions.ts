@@ -11,7 +11,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { askStageAgain } from "../reviews/ppt-workflow.ts";
 import { noteAction, removeNote, takeNotes } from "./action-notes.ts";
-import { removeLeftGitLock, runsGit } from "./left-git-lock.ts";
+import { removeLeftGitLocks, runsGit } from "./left-git-lock.ts";
 import { changeThread } from "./thread-updates.ts";
 
 const ArticleUnderWay = z.object({
@@ -136,13 +136,15 @@ function hasPicturesOfTurn(host: CorvantaBackendHost, sessionId: string): boolea
   return turn.some(({ blocks }) => blocks?.some(({ kind }) => kind === "image_gallery"));
 }
 
-function removeLeftLock(
+function removeLeftLocks(
   host: CorvantaBackendHost,
   sessionId: string,
   { kind, action, startedAt }: ActionUnderWay,
 ): void {
-  if (!startedAt || !(kind === "commit" || (kind === "command" && runsGit(action)))) return;
-  removeLeftGitLock(host.sessions.get(sessionId)?.workspacePath ?? "", startedAt).catch((error) =>
+  const folder = host.sessions.get(sessionId)?.workspacePath;
+  if (!folder || !startedAt || !(kind === "commit" || (kind === "command" && runsGit(action)))) return;
+  // A commit is named by its message.
+  removeLeftGitLocks(kind === "commit" ? "" : action, folder, startedAt).catch((error) =>
     console.warn("The lock of a killed git stays:", error),
   );
 }
@@ -170,7 +172,7 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
     }
     // A turn that has ended, or has come to its next question, knew the outcome.
     if (!isTold || (item && !isResumable) || isWaiting) continue;
-    removeLeftLock(host, sessionId, underWay);
+    removeLeftLocks(host, sessionId, underWay);
     const written = articles.filter((article) => hasChanged(host, article));
     tell(host, sessionId, {
       action: kind,
