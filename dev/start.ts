@@ -5,6 +5,7 @@ import { accessSync, constants, mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { findBrowser } from "../desktop/checkout/browser.ts";
 import { createCheckoutRuntime } from "../desktop/checkout/checkout-runtime.ts";
+import { inPlainWords, isStorageFailure } from "../host/core/storage/storage-failure.ts";
 import { pageScheme } from "../host/shell/window/page-files.ts";
 import { velmoraSite } from "../shared/account/sites.ts";
 import { loadHost } from "./build/build-host.ts";
@@ -47,22 +48,30 @@ const desktop = createCheckoutRuntime({
   devtoolsPort: Number(process.env.CORVANTA_DEVTOOLS_PORT) || undefined,
 });
 
-if (!(await desktop.application.claimSingleInstance())) {
+/** What the user can mend is told without a stack. */
+function giveUp(error: unknown): never {
+  console.error((inPlainWords(error, "en-US") as Error).message);
+  process.exit(1);
+}
+
+function giveUpOnFullDisk(error: unknown): never {
+  if (isStorageFailure(error)) giveUp(error);
+  throw error;
+}
+
+if (!(await desktop.application.claimSingleInstance().catch(giveUp))) {
   console.log("Corvanta is open already; its window has come to the front.");
   process.exit();
 }
 const gatewayIsNamed = Boolean(process.env.CORVANTA_GATEWAY_ORIGIN || velmoraSite().origin);
 if (!gatewayIsNamed) {
   const { startPracticeGateway } = await import("./gateway/practice-gateway.ts");
-  process.env.CORVANTA_GATEWAY_ORIGIN = await startPracticeGateway(data.localAppRoot).catch((error: Error) => {
-    console.error(error.message);
-    return process.exit(1);
-  });
+  process.env.CORVANTA_GATEWAY_ORIGIN = await startPracticeGateway(data.localAppRoot).catch(giveUp);
 }
 // The browser takes a while to come up; everything else is loaded and built meanwhile. That work holds the event loop,
 // so it begins only when the browser's process has been spawned.
 const spawned = new Promise((resolve) => subscribe("child_process", resolve));
-await Promise.race([spawned, desktop.application.whenReady()]);
+await Promise.race([spawned, desktop.application.whenReady()]).catch(giveUpOnFullDisk);
 const [{ startShell }] = await Promise.all([loadHost(), buildPage()]);
 removeTracesOfStart(process.env, checkout, nodeEnvironment);
 // The map's script comes from one address whoever pays for its key, so the stand-in answers there.
@@ -72,5 +81,5 @@ await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
   localAppRoot: data.localAppRoot,
   builtFolder,
   standIns: createStandIns(practiceServices, data.localAppRoot, process.env),
-});
+}).catch(giveUpOnFullDisk);
 console.log(`Corvanta is open${hidden ? ", hidden" : ""}. Its data lies in ${data.localAppRoot}`);

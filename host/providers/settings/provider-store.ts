@@ -56,7 +56,10 @@ export class ProviderStore {
       return this.#latest;
     } catch (error) {
       // What keeps the file from being read may pass, so nothing is written over it.
-      this.#warn("The provider settings could not be read or created; the latest ones are used for now.", error);
+      this.#warn(
+        "The provider settings could not be read or created; the latest ones are used for now.",
+        (error as Error).message,
+      );
       return known;
     }
   }
@@ -102,7 +105,7 @@ export class ProviderStore {
       try {
         this.#save(sealed);
       } catch (error) {
-        this.#warn("The provider settings could not be brought up to date in their file.", error);
+        this.#warn("The provider settings could not be brought up to date in their file.", (error as Error).message);
       }
     }
     return settings;

@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { warnUnwritten } from "../../core/storage/storage-failure.ts";
 
 const mostBytes = 5 * 1024 * 1024;
 
@@ -29,7 +30,7 @@ export function createShellLog(systemLogRoot: string, now: () => Date = () => ne
         appendFileSync(file, line);
         size += Buffer.byteLength(line);
       } catch (error) {
-        console.warn("The shell log could not be written:", error);
+        warnUnwritten("The shell log could not be written.", error);
       }
     },
   };

@@ -11,7 +11,10 @@ export function getCloudflareConfig(host: CorvantaBackendHost): CloudflareConfig
   return { ...host.cloudflareConfig, workersAiCredentialConfigured: host.manualCloudflareToken !== null };
 }
 
-/** Every read of the configuration copies a snapshot, so the state is written only when the record has changed. */
+/**
+ * Every read of the configuration copies a snapshot, so the state is written only when the record has changed. It follows
+ * soon, and not at once: a disk that takes nothing must not refuse a read.
+ */
 export function updateCloudflareConfig(
   host: CorvantaBackendHost,
   changes: Partial<CloudflareRecord>,
@@ -19,7 +22,7 @@ export function updateCloudflareConfig(
   const next = { ...host.cloudflareConfig, ...changes };
   if (!isDeepStrictEqual(next, host.cloudflareConfig)) {
     host.cloudflareConfig = next;
-    host.persist();
+    host.schedulePersist();
   }
   return host.getCloudflareConfig();
 }

@@ -1,6 +1,6 @@
 import { readFileSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { answerConsentPage } from "../../../../../dev/cloudflare/oauth.ts";
 import { practiceAccount, type StandInCloudflare } from "../../../../../dev/cloudflare/stand-in-cloudflare.ts";
 import { startPublishingHost } from "../../publishing.fixture.ts";
@@ -37,6 +37,14 @@ test("one account is connected, probed, sealed on disk, and there after a restar
 
   writeFileSync(file, '{"version":2,"encryptedCredential":""}');
   expect((await restart().cloudflareAction("getSnapshot")).phase).toBe("error");
+});
+
+test("the connection can be read while the disk takes nothing", async () => {
+  const { connect, restart } = await startPublishingHost();
+  await connect();
+  const host = restart();
+  vi.spyOn(host.workbenchStateWriter, "write").mockImplementation(() => expect.fail("ENOSPC"));
+  expect(await host.refreshCloudflareConfig()).toMatchObject({ authStatus: "authorized" });
 });
 
 test("of many accounts none is used until one is chosen, and a denial keeps the choice", async () => {
