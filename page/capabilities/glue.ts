@@ -1,4 +1,5 @@
 import { canStartExpert, type ExpertCatalogEntry } from "../../shared/skills/expert-catalog.ts";
+import { cancelApprovalModalOpen } from "../approvals/modal/modal-opening.ts";
 import { joinComposer } from "../composer/neighbours.ts";
 import { joinChrome } from "../shell/chrome/neighbours.ts";
 import { setActiveView } from "../shell/chrome/views.ts";
@@ -43,7 +44,10 @@ export function startCapabilities(): void {
   projectSkillRegistries(skillInvocation.project);
   surfaceShown.on(({ surface, previous }) => {
     // The hub steps aside for an approval that arrives, but not for one that the user is leaving.
-    if (surface === "skills" && previous !== "skills") state.approvalModalOpen = false;
+    if (surface === "skills" && previous !== "skills") {
+      cancelApprovalModalOpen();
+      state.approvalModalOpen = false;
+    }
     if (previous === "skills" && surface === "none") restoreComposerCapabilityReturn();
   });
   joinChrome({ socialSourcePluginCatalog });

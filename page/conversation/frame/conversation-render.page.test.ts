@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import { MAX_TEXT_LENGTH } from "../../../shared/session/progress/task-timeline.ts";
 import "../../styles/page.css";
@@ -23,8 +24,9 @@ import {
   step,
 } from "../../runtime/turn/turn-records.fixture.ts";
 import { el } from "../../shell/elements.ts";
-import { storedSession } from "../../shell/fake-bridge.fixture.ts";
+import { lifecycle, storedSession } from "../../shell/fake-bridge.fixture.ts";
 import { state } from "../../shell/state.ts";
+import { sessionRuntimeProjectionStore } from "../../shell/stores.ts";
 import {
   draw,
   find,
@@ -210,6 +212,14 @@ test("a turn about a review that still waits is over", () => {
   draw();
   expect(textsOf(".turn-work-word")).toEqual(["等待确认", "已工作"]);
   expect(operationBelongsToTurn("turn-2")).toBe(false);
+});
+
+test("an approval of no turn opens with its thread, and a row brings its closed card back", async () => {
+  const pendingApproval = approvalRequest({ kind: "kb_write", title: "整理资料并入库", turnMessageId: null });
+  sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, 1000, { pendingApproval }));
+  showThread({ messages: [] });
+  expect(textsOf(".thread-approval")).toEqual(["整理资料并入库 · 等待确认查看操作"]);
+  await eventually(() => expect(state.approvalModalOpen).toBe(true));
 });
 
 test("a turn that a restart cut off stands still, also once another one follows", () => {

@@ -9,12 +9,13 @@ import { videoActionSurroundings } from "../media/video-action.ts";
 import { shouldSuppressMessageInFeed } from "../messages/feed-filter.ts";
 import { messageRenderSignature, renderAssistantMessageArticle } from "../messages/message-article.ts";
 import { refreshToolCallWindows } from "../tools/details-window.ts";
+import { renderPendingApprovalCard } from "../tools/pending-approval.ts";
 import { smoothConversationText } from "../turn/paced-text.ts";
 import { expertTaskWaterfall } from "../turn/reasoning-segments.ts";
 import { pruneStreamingAnswers } from "../turn/streaming-answer.ts";
 import type { Turn } from "../turn/turn.ts";
 import { buildTurn } from "../turn/turn-container.ts";
-import { readTurns, withPendingPrompts } from "../turn/viewed-turns.ts";
+import { approvalWithoutTurn, readTurns, withPendingPrompts } from "../turn/viewed-turns.ts";
 import { lastDrawnTurn, unchangedTurns } from "./drawn-turns.ts";
 import { conversationScrollFollower, scrollConversationToLatest } from "./scrolling.ts";
 import { createStableMessageStream, type StableMessageStream } from "./stable-stream.ts";
@@ -56,6 +57,8 @@ export function renderMessages(
       frame.turn(turn.id, unchanged.has(turn), () => buildTurn(turn, (reply) => article(reply, turn))),
     );
   }
+  // Without a row nothing would open its card again once that is closed.
+  renderPendingApprovalCard(frame.target, { approval: approvalWithoutTurn() });
   frame.commit();
   setAttribute(root, "hidden", !root.firstChild);
   expertTaskWaterfall.retain(

@@ -1,4 +1,4 @@
-// The row inside a turn that says what it waits for. Permissions are asked above the composer and have no row.
+// The row that says what a turn, or the thread itself, waits for. Permissions are asked above the composer and have no row.
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import {
   approvalRequestIdentity,
@@ -35,7 +35,7 @@ interface WaitingRow {
   action: string;
 }
 
-export function renderPendingApprovalCard(target: Element, { approval }: Turn): void {
+export function renderPendingApprovalCard(target: Element, { approval }: Pick<Turn, "approval">): void {
   if (!approval || isPermissionApproval(approval)) return;
   const { rowClass, title, hint, action } = waitingRow(approval);
   const card = element("article", {

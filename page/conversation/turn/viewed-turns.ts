@@ -1,9 +1,11 @@
 // Sorts what the page knows of the viewed thread into its turns.
 
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isThreadNote } from "../../../shared/session/commands/control-commands.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
+import { isPermissionApproval } from "../../approvals/approval-identity.ts";
 import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
 import { type SteeringItem, steeringMessagesForSession } from "../../runtime/submissions/steering-messages.ts";
 import { chainKeepsTurnActive } from "../../runtime/task-chain.ts";
@@ -31,7 +33,7 @@ export function withPendingPrompts(messages: readonly SessionMessage[]): readonl
 
 /** False for a thread that has nothing to show yet. One whose record is on its way has something. */
 export function hasShownMessages(): boolean {
-  if (viewedThreadArrival()) return true;
+  if (viewedThreadArrival() || approvalWithoutTurn()) return true;
   return withPendingPrompts(state.session?.messages ?? []).some((message) => !shouldSuppressMessageInFeed(message));
 }
 
@@ -70,10 +72,19 @@ function awaitsFirstReply(sessionId: string, turnMessageId: string): boolean {
   return !!activeOperationId && execution?.turnMessageId === turnMessageId && runtimeSummary?.state === "planning";
 }
 
-export function unresolvedApprovalForTurn(turnMessageId: string): boolean {
+export const unresolvedApprovalForTurn = (turnMessageId: string): boolean =>
+  unresolvedApproval()?.turnMessageId === turnMessageId;
+
+/** One that a panel asked for, such as for documents to be filed. The card of a permission can't be closed. */
+export function approvalWithoutTurn(): ApprovalRequest | null {
+  const approval = unresolvedApproval();
+  return approval?.turnMessageId || isPermissionApproval(approval) ? null : approval;
+}
+
+function unresolvedApproval(): ApprovalRequest | null {
   const { pendingApproval: approval, approvalHistory, session } = state;
-  if (approval?.turnMessageId !== turnMessageId || approval.sessionId !== session?.id) return false;
-  return !approvalHistory.some(({ id, decision }) => id === approval.id && decision !== "pending");
+  if (!approval || approval.sessionId !== session?.id) return null;
+  return approvalHistory.some(({ id, decision }) => id === approval.id && decision !== "pending") ? null : approval;
 }
 
 export function steeringMessagesForCurrentSession(): SteeringItem[] {

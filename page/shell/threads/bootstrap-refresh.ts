@@ -1,4 +1,5 @@
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
 import { generations } from "../guards.ts";
 import { setRuntimeError } from "../notices.ts";
 import { workbenchTaken, workspaceTreeOutdated } from "../signals.ts";
@@ -85,5 +86,7 @@ function takeViewedSession(): void {
   takeSessionWork(bootstrap);
   state.runtimeSummary = bootstrap.runtimeSummary;
   state.runtimeSteps = bootstrap.runtimeSteps;
+  const previousApproval = state.pendingApproval;
   state.pendingApproval = bootstrap.pendingApproval;
+  followPendingApproval(previousApproval);
 }

@@ -1,4 +1,5 @@
 import type { Session } from "../../../shared/session/session.ts";
+import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
 import { setActiveView } from "../chrome/views.ts";
 import { sessionDetailCache } from "../guards.ts";
 import { threadMeta, updateThreadMeta } from "../sidebar/marks-store.ts";
@@ -22,6 +23,7 @@ export function applySessionView(session: Session, navigation?: SessionNavigatio
     threadLeft.emit();
     rememberViewedThread(session.id);
   }
+  const previousApproval = state.pendingApproval;
   state.videoReelmarkPendingContinuation = null;
   resetTurnRuntimeProjection();
   leaveWelcomeSurface();
@@ -38,6 +40,7 @@ export function applySessionView(session: Session, navigation?: SessionNavigatio
   state.toolActionResults = session.toolActionResults ?? [];
   state.submissionQueue = projection?.queue ?? null;
   state.pendingApproval = projection?.pendingApproval ?? null;
+  followPendingApproval(previousApproval);
   // Work that was cut off while the user was elsewhere would look like work under way.
   pendingSubmissions.deleteByMessageIds(new Set(session.messages.map(({ id }) => id)));
   syncViewingSessionOperation();

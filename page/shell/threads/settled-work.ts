@@ -1,7 +1,6 @@
 // Reads the viewed thread again when the host reports that work on it has ended.
 
 import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
-import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
 import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { isViewedSession } from "../selectors.ts";
@@ -28,10 +27,8 @@ export async function refreshCompletedCompaction({ sessionId, compaction }: Runt
 
 /** For work that has come to rest without its prompt being settled, such as at an approval or a pause. */
 export async function refreshHaltedWork(sessionId: string): Promise<void> {
-  const previousApproval = state.pendingApproval;
   try {
     if (!(await refreshBootstrap(true))) return;
-    followPendingApproval(previousApproval);
     syncViewingSessionOperation();
   } catch (error) {
     if (isViewedSession(sessionId)) setRuntimeError("Failed to refresh completed task", error);
