@@ -69,7 +69,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     [RENDER_FAILURES.scene_reached_out]: "场景试图加载素材以外的内容，已被拦下，没有生成视频。",
     [RENDER_FAILURES.blank_frame]: "第一帧、中间帧或最后一帧是一片纯色，没有生成视频。",
     [RENDER_FAILURES.material_changed]: "有图片或文件在确认之后被移动或修改了，没有生成视频。",
-    [RENDER_FAILURES.stopped]: "渲染在完成之前停止了，没有生成视频。可在这个对话里打开 Zede Razezu 重新生成。",
+    [RENDER_FAILURES.stopped]: "渲染在完成之前停止了，没有生成视频。可在这个对话里输入 /clip-corvanta 打开后重新生成。",
 
     "Describe the first task.": "描述第一个任务。",
     "Select a project or describe the first task.": "选择一个项目，或描述第一个任务。",
