@@ -226,6 +226,28 @@ test("an order that was interrupted, or lacks a page, is filled in again for the
   expect(requests).toMatchObject([2, 2, 1].map((variantCount) => ({ ...order, variantCount })));
 });
 
+test.each([
+  ["was interrupted opens its project again, with the request filled in", "interrupted", "Green buttons"],
+  ["ended behind a closed window opens its project", "succeeded", ""],
+] as const)("a change that %s", async (_what, phase, typed) => {
+  let status: ImageToUiLiveStatus | null = null;
+  const members: Partial<ImageToUiApi> = {
+    generate: () => new Promise(() => {}),
+    generationStatus: async () => done(status),
+  };
+  const stored = project(revision("1", "<h1>Shop</h1>"));
+  const { panel } = openPanel(stored, members);
+  await panel.openResult({ documentId: "shop" });
+  await userEvent.type(field("修改要求"), "Green buttons");
+  await press("生成新版本");
+
+  document.body.replaceChildren();
+  status = { jobId: "job", phase, progress: 1, ...(phase === "succeeded" && { documentId: "shop", revisionId: "1" }) };
+  openPanel(stored, members);
+  await expect.poll(() => field("修改要求")?.value).toBe(typed);
+  expect(document.querySelector("button[data-revision-id='1']")?.getAttribute("aria-current")).toBe("true");
+});
+
 test("a suggestion for a text that has changed is neither used nor taken back", async () => {
   const suggestion = { summary: "Shorter", proposedPrompt: "A small shop", preserved: ["shop"], conflicts: [] };
   const { panel } = openPanel(project(revision("1", "<h1>Shop</h1>")), {

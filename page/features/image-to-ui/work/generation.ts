@@ -3,7 +3,14 @@ import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/i
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
 import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
-import { forgetOrder, isOrdered, keepOrder, keepOrderOfMissingPage, refillForm } from "./last-order.ts";
+import {
+  forgetOrder,
+  isOrdered,
+  keepOrder,
+  keepOrderOfMissingPage,
+  orderedDocumentId,
+  refillForm,
+} from "./last-order.ts";
 import { resultViewed } from "./result-viewed.ts";
 import type { FollowedJob, Workbench } from "./workbench.ts";
 
@@ -82,15 +89,14 @@ const looked = new WeakSet<Workbench>();
 export async function followInterruptedJob(workbench: Workbench, isWanted: () => boolean): Promise<void> {
   const isUntouched = () =>
     isWanted() &&
-    !looked.has(workbench) &&
     !workbench.isBusy &&
     !workbench.document &&
     !workbench.isDirty &&
     (!workbench.prompt.trim() || isOrdered(workbench)) &&
     workbench.inputs.length === 0;
-  if (!isUntouched()) return;
+  if (looked.has(workbench) || !isUntouched()) return;
   const answer = await workbench.ask(() => workbench.api.generationStatus(), "listFailed", isWanted);
-  if (!answer || !isUntouched()) return;
+  if (!answer || looked.has(workbench) || !isUntouched()) return;
   looked.add(workbench);
   const status = answer.value;
   if (!status) return;
@@ -145,9 +151,20 @@ function offerMissingPage(workbench: Workbench, status: ImageToUiLiveStatus): vo
   workbench.say(workbench.requirement ? partialText(status) : `${partialText(status)}${t("missingPage")}`);
 }
 
+/** A change that came to nothing is tried again in its project: without it, the request would describe a new one. */
+async function showOrderedProject(workbench: Workbench, isWanted: () => boolean): Promise<void> {
+  const documentId = orderedDocumentId();
+  if (!documentId || workbench.document) return;
+  const read = await workbench.api.read({ documentId }).catch(() => undefined);
+  if (read?.ok && isWanted()) workbench.showDocument(read.value);
+}
+
 async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isWanted: () => boolean): Promise<void> {
   const { phase, documentId, revisionId } = status;
-  if (phase !== "succeeded") refillForm(workbench);
+  if (phase !== "succeeded") {
+    await showOrderedProject(workbench, isWanted);
+    refillForm(workbench);
+  }
   if (phase === "interrupted") return workbench.say(t("interrupted"), "error");
   if (phase === "failed") return workbench.say(jobFailureText(status), "error");
   if (phase === "cancelled") return workbench.say(t("cancelled"));

@@ -15,6 +15,9 @@ export function keepOrder({ prompt, stack, inputMode, variantCount, assetBudget,
 
 export const forgetOrder = (): unknown => writeStoredJson(KEY, null);
 
+/** The project that the order changes; none when it begins one. */
+export const orderedDocumentId = (): string | undefined => readOrder()?.documentId;
+
 /** One of its two pages is there. */
 export function keepOrderOfMissingPage(): void {
   const order = readOrder();
