@@ -7,7 +7,8 @@ export const RENDER_FAILURES = {
     "The scene tried to load something other than your materials and was stopped, so no video was made.",
   blank_frame: "The first, middle or last frame was one flat colour, so no video was made.",
   material_changed: "A picture or file was moved or changed after you confirmed it, so no video was made.",
-  stopped: "The render was stopped before there was a video. Type /clip-corvanta in this chat to open it and generate it again.",
+  stopped:
+    "The render was stopped before there was a video. Type /clip-corvanta in this chat to open it and generate it again.",
 } as const;
 
 export type RenderFailure = keyof typeof RENDER_FAILURES;
