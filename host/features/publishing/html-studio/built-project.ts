@@ -138,11 +138,17 @@ export async function changeProject(
   });
   try {
     const pageBefore = readPage();
+    let isShown = false;
+    function isWanted(): boolean {
+      const page = readPage();
+      isShown = page !== null && !(pageBefore && page.equals(pageBefore)) && showsChanges(page.toString(), texts);
+      return isShown;
+    }
     for (const [file, content] of written) await writeFileAtomic(pathOf(file), content);
     const build = await whilePublishing(host, "page", (signal) => {
       signal.addEventListener("abort", () => {
         try {
-          restore();
+          if (!isShown) restore();
         } catch (error) {
           // An event's listener must not fail. The build may hold a file, so this is tried again after it.
           console.warn("[publishing] A source file can't be restored yet:", error);
@@ -152,12 +158,15 @@ export async function changeProject(
         project.path,
         pathOf(outputFolderOf(project, sourceHtmlPath)),
         WRANGLER_DEPLOY_TIMEOUT_MS,
-        { signal, noteTraces: note.add },
+        {
+          signal,
+          isWanted,
+          // The new page and its sources belong together from the same moment on.
+          noteTraces: (traces) => note.add(traces.lastBuild?.isReplaced ? { ...traces, changedFiles: [] } : traces),
+        },
       );
     });
-    const page = readPage();
-    const isNew = page !== null && !(pageBefore && page.equals(pageBefore)) && showsChanges(page.toString(), texts);
-    if (build.code === 0 && isNew) return { status: "built", changedFiles: [...changed.keys()] };
+    if (isShown) return { status: "built", changedFiles: [...changed.keys()] };
     restore();
     if (build.code === 0) return { status: "page-unchanged" };
     const output = outputOf(build).replace(stackLines, "").trim().slice(-mostShownOutput);

@@ -5,7 +5,7 @@ import { join, resolve } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { statsOf } from "../../../core/path-identity.ts";
 import { type CommandResult, runLocalCommand } from "../wrangler/run-command.ts";
-import { keepingLastBuild, type NoteTraces } from "./last-build.ts";
+import { type BuildWatch, keepingLastBuild } from "./last-build.ts";
 
 const MAX_SETTINGS_BYTES = 4 * 1024 * 1024;
 /** What the managers write into "node_modules" once all is installed. */
@@ -87,23 +87,23 @@ export async function runNodeProjectBuild(
   project: string,
   output: string,
   timeoutMs: number,
-  { signal, noteTraces }: { signal?: AbortSignal | undefined; noteTraces?: NoteTraces | undefined } = {},
+  { signal, ...watch }: { signal?: AbortSignal | undefined } & BuildWatch = {},
 ): Promise<CommandResult> {
   const manager = packageManagerOf(project);
   const run = (...args: string[]) => runLocalCommand(manager, args, { cwd: project, timeoutMs, signal });
   const modules = join(project, "node_modules");
   async function installAll(): Promise<CommandResult> {
-    noteTraces?.({ installing: modules });
+    watch.noteTraces?.({ installing: modules });
     try {
       return await run("install");
     } finally {
       if (signal?.aborted) await removeHalfInstalled(modules);
-      noteTraces?.({ installing: undefined });
+      watch.noteTraces?.({ installing: undefined });
     }
   }
   const install = isFolder(modules) ? null : await installAll();
   if (install && install.code !== 0) return install;
-  const build = await keepingLastBuild(project, output, () => run("run", "build"), noteTraces);
+  const build = await keepingLastBuild(project, output, () => run("run", "build"), watch);
   // The install's warnings would pass for the reason.
   if (build.code !== 0) return build;
   const both = (name: "command" | "stdout" | "stderr") => [install?.[name], build[name]].filter(Boolean);

@@ -16,8 +16,8 @@ export async function clearLeftovers(run: NotedRun): Promise<NotedRun> {
   const { installing, lastBuild, changedFiles = [], siteCopy, workingFolder } = run;
   const steps: (() => unknown)[] = [
     () => installing && removeHalfInstalled(installing),
-    () => lastBuild && restoreLastBuild(lastBuild),
     ...changedFiles.map((file) => () => restoreFile(file)),
+    () => lastBuild && restoreLastBuild(lastBuild),
     () => siteCopy && rm(siteCopy, { recursive: true, force: true }),
     () => workingFolder && removeWorkingFolder(workingFolder),
   ];

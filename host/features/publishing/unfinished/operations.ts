@@ -19,9 +19,12 @@ export interface NotedDeploy extends RunNote {
 /** Once, at a start. The user is told when they ask. */
 export function settleKilledRuns(host: CorvantaBackendHost): void {
   for (const [id, run] of readNotedRuns(host)) {
-    host.unfinishedRuns.set(id, run);
+    // Only the last build was still to be cleared away.
+    const isDone = run.kind === "page" && run.lastBuild?.isReplaced;
+    if (!isDone) host.unfinishedRuns.set(id, run);
     clearLeftovers(run)
       .then((cleared) => {
+        if (isDone) forgetRun(host, id);
         if (!host.unfinishedRuns.has(id)) return;
         host.unfinishedRuns.set(id, cleared);
         saveRun(host, id, cleared);

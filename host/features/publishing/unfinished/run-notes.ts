@@ -14,7 +14,15 @@ const BuildTraces = z.object({
   /** The "node_modules" that the build is the first to fill. */
   installing: z.string().optional(),
   /** The files of the build before lie in `kept`. Once the new build is done, only the user's own are wanted back. */
-  lastBuild: z.object({ folder: z.string(), kept: z.string(), isReplaced: z.boolean() }).optional(),
+  lastBuild: z
+    .object({
+      folder: z.string(),
+      kept: z.string(),
+      isReplaced: z.boolean(),
+      /** For a build that is undone whole: how many files there were, and when it began. */
+      undo: z.object({ files: z.number(), begunAt: z.number() }).optional(),
+    })
+    .optional(),
 });
 export type BuildTraces = z.infer<typeof BuildTraces>;
 

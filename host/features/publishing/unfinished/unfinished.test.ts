@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { folderWith } from "../../../test-host.fixture.ts";
@@ -96,19 +96,22 @@ test("a killed upload is named until the same bucket has taken one", async () =>
   expect(await next.listUnfinishedRuns()).toEqual([]);
 });
 
-test("a killed build leaves the project's sources, its last pages and the user's copies as they were", async () => {
+/** After a start that finds the build of a page killed, once it had written the page and a script of its own. */
+async function killWhileBuilding(meanwhile: (project: string) => void = () => {}) {
   const { host, restart } = await startPublishingHost();
   const files = {
     "src/data.js": "<h1>Leaves</h1>",
     "dist/index.html": "<h1>Leaves</h1>",
+    "dist/old.js": "old",
     "dist/index-edited.html": "Edited by hand",
   };
   const project = folderWith({
     ...files,
     "package.json": '{"scripts":{"build":"node build.cjs"}}',
     "node_modules/.package-lock.json": "{}",
-    "build.cjs": `const fs = require("fs"); fs.rmSync("dist", { recursive: true }); fs.writeFileSync("begun", "");
-      setInterval(() => {}, 1000)`,
+    "build.cjs": `const fs = require("fs"); fs.rmSync("dist/old.js"); fs.rmSync("dist/index-edited.html")
+      fs.writeFileSync("dist/index.html", fs.readFileSync("src/data.js")); fs.writeFileSync("dist/new.js", "new")
+      fs.writeFileSync("begun", ""); setInterval(() => {}, 1000)`,
   });
   const sourceHtmlPath = join(project, "dist/index.html");
   await host.readHtmlStudioPreview({ sourceHtmlPath });
@@ -120,17 +123,35 @@ test("a killed build leaves the project's sources, its last pages and the user's
     })
     .catch(() => {});
   await vi.waitUntil(() => existsSync(join(project, "begun")), { timeout: 60_000 });
+  meanwhile(project);
   const next = restart();
-  const present = () =>
-    Object.fromEntries(
-      Object.keys(files).map((name) => [
-        name,
-        existsSync(join(project, name)) && `${readFileSync(join(project, name))}`,
-      ]),
-    );
-  await expect.poll(present).toEqual(files);
   await expect.poll(() => readdirSync(join(project, "node_modules"))).toEqual([".package-lock.json"]);
-  expect(await next.listUnfinishedRuns()).toMatchObject([{ kind: "page", name: "dist/index.html" }]);
+  const present = Object.fromEntries(
+    ["src", "dist"].flatMap((folder) =>
+      readdirSync(join(project, folder)).map((name) => [
+        `${folder}/${name}`,
+        readFileSync(join(project, folder, name), "utf8"),
+      ]),
+    ),
+  );
+  const told = await next.listUnfinishedRuns();
   host.stopPublishing();
   await killed;
+  return { files, present, told };
+}
+
+test("a killed build leaves the project's sources, its last pages and the user's copies as they were", async () => {
+  const { files, present, told } = await killWhileBuilding();
+  expect(present).toEqual(files);
+  expect(told).toMatchObject([{ kind: "page", name: "dist/index.html" }]);
+});
+
+test("what somebody has built after the kill stays", async () => {
+  const { files, present } = await killWhileBuilding((project) => {
+    const page = join(project, "dist/index.html");
+    writeFileSync(page, "Built by hand");
+    const later = Date.now() / 1000 + 60;
+    utimesSync(page, later, later);
+  });
+  expect(present).toEqual({ ...files, "dist/index.html": "Built by hand", "dist/new.js": "new" });
 });
