@@ -3,6 +3,7 @@ import type { AccountBootstrap } from "../../../shared/account/account-records.t
 import { persistDesktopPreferences } from "../../shell/appearance/preferences.ts";
 import { handleRefreshAccountUsage } from "../../shell/start/account-usage.ts";
 import { translated } from "../../texts/fixed-texts.ts";
+import { silentlyRefreshLoginModels } from "../login/account/background-refresh.ts";
 import type { SettingsPage } from "../settings-page.ts";
 import { button, sectionHead, settingRow } from "../surface/layout.ts";
 import { buildAccountSettingsView } from "./account-view.ts";
@@ -78,13 +79,19 @@ export function createAccountSettings(page: SettingsPage, actions: AccountAction
     ${settingRow(t("key"), keyLines, replace)} ${settingRow(t("account"), t("account.hint"), signOut)}`;
   }
 
+  /** Usage that can't be read doesn't tell whether the key still holds. The list of models does. */
+  async function refreshUsage(): Promise<void> {
+    await handleRefreshAccountUsage();
+    if (state.account?.usage.status !== "available") await silentlyRefreshLoginModels(state, page.render);
+  }
+
   function headActions(): TemplateResult {
     const view = state.account && buildAccountSettingsView(state.account);
     const busy = state.accountUsageRefreshPending;
     return html`<span id="account-settings-status-chip" class="status-badge" data-tone=${view?.statusTone ?? "neutral"}>
         ${view?.statusLabel ?? t("status.loading")}
       </span>
-      ${button(t(busy ? "reading" : "refresh"), handleRefreshAccountUsage, {
+      ${button(t(busy ? "reading" : "refresh"), refreshUsage, {
         id: "account-usage-refresh",
         icon: "ti ti-refresh",
         disabled: !view,

@@ -53,6 +53,19 @@ test.each([
   expect(page.state.account?.connection.status).toBe(status);
 });
 
+test("a refresh of the usage notices a key that was revoked", async () => {
+  const status = "reauth_required";
+  open(account(), {
+    getAccountUsage: () => Promise.reject(new Error("401")),
+    refreshAccountModels: () => Promise.reject(hostFailure("invalid_api_key")),
+    getAccountBootstrap: async () => account({ connection: connection({ status }) }),
+  });
+  const chip = () => document.querySelector("#account-settings-status-chip")?.textContent?.trim();
+  expect(chip()).toBe("已连接");
+  await screen.getByRole("button", { name: "刷新", exact: true }).click();
+  await expect.poll(chip).not.toBe("已连接");
+});
+
 test("a default that is confirmed after another login isn't that account's", async () => {
   const saved = Promise.withResolvers<ModelPreference>();
   const page = open(account(), { setDefaultModelPreference: () => saved.promise });

@@ -35,6 +35,7 @@ export async function submitLogin(page: LoginPage, { siteId, takeKey }: LoginFor
   const isCurrent = () => generation === generations.accountConnectionGeneration;
   state.accountRefreshPending = false;
   state.accountUsageRefreshPending = false;
+  state.accountSettingsMessage = "";
   mediaStudio.suspendAccount?.();
   loading.beginAccountLoading();
   state.accountConnectPending = true;
