@@ -26,9 +26,9 @@ export function startApprovals(): void {
   const card = createPermissionApproval(el.permissionApproval, {
     current: permissionApprovalView,
     resolve(...decision) {
+      void handleResolveApproval(...decision);
       // The card is about to go, and the focus with it.
       el.composer.focus();
-      void handleResolveApproval(...decision);
     },
     reload: refreshPermissionPolicy,
   });
@@ -39,7 +39,7 @@ export function startApprovals(): void {
       renderApprovalModal();
     },
     renderContentReview,
-    handleResolveApproval: (decision) => sendDecision({ decision }),
+    handleResolveApproval: (approval, decision) => sendDecision(approval, { decision }),
     openStatusEntry,
   });
   joinConversation({

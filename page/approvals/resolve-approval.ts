@@ -1,4 +1,5 @@
 // The one way by which a decision on the viewed thread's approval reaches the host.
+import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import { approvalEditDraft } from "../shell/chrome/rail/content-review.ts";
 import { clearRuntimeError, setRuntimeError } from "../shell/notices.ts";
 import { render } from "../shell/render.ts";
@@ -23,10 +24,13 @@ export interface Decision {
   withoutPrograms?: boolean;
 }
 
-/** Resolves when the work that the decision lets go on has come to rest; rejects when the host refuses. */
-export async function sendDecision(answer: Decision): Promise<void> {
-  const approval = state.pendingApproval;
-  if (!approval || !isViewedSession(approval.sessionId) || state.approvalResolution?.approvalId === approval.id) return;
+/**
+ * Answers the approval that the user was shown, and nothing if the thread waits for another one by now. Resolves when the
+ * work that the decision lets go on has come to rest; rejects when the host refuses.
+ */
+export async function sendDecision(approval: ApprovalRequest, answer: Decision): Promise<void> {
+  if (state.pendingApproval?.id !== approval.id || !isViewedSession(approval.sessionId)) return;
+  if (state.approvalResolution?.approvalId === approval.id) return;
   const attempt = {};
   state.approvalResolution = { approvalId: approval.id, decision: answer.decision };
   state.approvalResolutionAttempt = attempt;
@@ -60,16 +64,16 @@ export async function sendDecision(answer: Decision): Promise<void> {
 
 /** For surfaces that have no line of their own for the reason of a failure. */
 export async function handleResolveApproval(
+  approval: ApprovalRequest,
   decision: Decision["decision"],
   scope?: Decision["scope"],
   permissionChoice?: PermissionChoice,
   withoutPrograms?: boolean,
 ): Promise<void> {
-  const sessionId = state.session?.id;
   try {
-    await sendDecision({ decision, scope, permissionChoice, withoutPrograms });
+    await sendDecision(approval, { decision, scope, permissionChoice, withoutPrograms });
   } catch (error) {
-    if (isViewedSession(sessionId)) setRuntimeError(t("notResolved"), error);
+    if (isViewedSession(approval.sessionId)) setRuntimeError(t("notResolved"), error);
     render();
   }
 }

@@ -68,5 +68,6 @@ function focusCurrentApproval(approval: ApprovalRequest): void {
 export async function handleNotificationDecision({ target, decision }: TaskAttentionApprovalAction): Promise<void> {
   if (target.kind !== "thread-approval" || decision !== "reject") return;
   await opening;
-  if (viewedApproval(target)) await handleResolveApproval("reject");
+  const approval = viewedApproval(target);
+  if (approval) await handleResolveApproval(approval, "reject");
 }

@@ -72,9 +72,10 @@ test("a click on the card of an approval that was just replaced answers nothing"
 });
 
 test("a double click answers one approval, not also the next", async () => {
+  const shown = view.approval;
   resolve.mockImplementationOnce(() => show({ approval: commandApproval({ id: "next" }) }));
   await page.getByRole("button", { name: "允许一次" }).dblClick();
-  expect(resolve.mock.calls).toEqual([["approve", "once"]]);
+  expect(resolve.mock.calls).toEqual([[shown, "approve", "once"]]);
 });
 
 test("the scopes are reached by keyboard, and Escape closes only their menu", async () => {
@@ -82,7 +83,7 @@ test("the scopes are reached by keyboard, and Escape closes only their menu", as
   await userEvent.keyboard("{ArrowDown}{Escape}");
   expect(document.activeElement?.ariaExpanded).toBe("false");
   await userEvent.keyboard("{End}{Enter}");
-  expect(resolve.mock.calls).toEqual([["approve", "session"]]);
+  expect(resolve.mock.calls).toEqual([[view.approval, "approve", "session"]]);
 });
 
 test("open details outlast a visit to another thread, and Escape closes the inner ones", async () => {
@@ -137,7 +138,7 @@ test("a commit names its files and the project's programs, and can be made witho
     "提交 23 个文件 · Git 会运行项目自带的 1 个程序",
   );
   await page.getByRole("button", { name: "提交但不运行它们" }).click();
-  expect(resolve).toHaveBeenLastCalledWith("approve", "once", undefined, true);
+  expect(resolve).toHaveBeenLastCalledWith(view.approval, "approve", "once", undefined, true);
   show({ approval: approval({ kind: "commit", commitMessage: "Try", commit: { ...commit, programs: [] } }) });
   expect(enabled()).toEqual(["reject", "approve"]);
 });

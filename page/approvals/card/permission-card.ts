@@ -21,7 +21,9 @@ export interface PermissionApprovalView extends PermissionApprovalFlags {
 
 export interface PermissionApprovalActions {
   current(): PermissionApprovalView;
+  /** With the approval that the card shows, which may be another than the viewed thread's a moment later. */
   resolve(
+    approval: ApprovalRequest,
     decision: "approve" | "reject",
     scope: "once" | "session",
     choice?: PermissionChoice,
@@ -94,13 +96,14 @@ export function createPermissionApproval(
     const { sessionOption, commandSession, withoutPrograms } = renderPermissionApprovalActions(approval);
     setMenuOpen(false);
     if (action === "reload" && canReload) actions.reload();
-    else if (action === "reject" && canDeny) actions.resolve("reject", "once");
+    else if (action === "reject" && canDeny) actions.resolve(approval, "reject", "once");
     else if (!canAllow) return;
-    else if (action === "approve") actions.resolve("approve", "once");
-    else if (action === "without-programs" && withoutPrograms) actions.resolve("approve", "once", undefined, true);
-    else if (action === "session" && commandSession) actions.resolve("approve", "session");
+    else if (action === "approve") actions.resolve(approval, "approve", "once");
+    else if (action === "without-programs" && withoutPrograms)
+      actions.resolve(approval, "approve", "once", undefined, true);
+    else if (action === "session" && commandSession) actions.resolve(approval, "approve", "session");
     else if (action === "scope" && sessionOption) {
-      actions.resolve("approve", "once", { optionId: sessionOption.id, scope: "session" });
+      actions.resolve(approval, "approve", "once", { optionId: sessionOption.id, scope: "session" });
     }
   }
 

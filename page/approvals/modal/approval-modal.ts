@@ -109,16 +109,16 @@ function card(approval: ApprovalRequest) {
         </dl>
       </details>
     </div>
-    ${isQuestion ? nothing : keyed(identity, decisions(identity))}`;
+    ${isQuestion ? nothing : keyed(identity, decisions(approval))}`;
 }
 
-function decisions(identity: string) {
+function decisions(approval: ApprovalRequest) {
   const button = (decision: "approve" | "reject", look: string) =>
     html`<button
       type="button"
       class="button ${look}"
       ?disabled=${state.approvalResolution !== null}
-      @click=${() => isAnswerable(identity) && handleResolveApproval(decision)}
+      @click=${() => isAnswerable(approval) && handleResolveApproval(approval, decision)}
     >
       ${t(decision)}
     </button>`;
@@ -128,7 +128,8 @@ function decisions(identity: string) {
   </footer>`;
 }
 
-function isAnswerable(identity: string): boolean {
+function isAnswerable(approval: ApprovalRequest): boolean {
+  const identity = approvalRequestIdentity(approval);
   const isBound = state.approvalModalOpen && state.approvalModalIdentity === identity;
   return isBound && !state.approvalResolution && approvalRequestIdentity(state.pendingApproval) === identity;
 }
@@ -141,7 +142,7 @@ function close(): void {
 
 function askIn(container: HTMLElement, approval: ApprovalRequest): void {
   if (approval.kind === "wecom_authorization") {
-    const respond = (text: string) => handleWecomAuthorizationReply(state.pendingApproval ?? approval, text);
+    const respond = (text: string) => handleWecomAuthorizationReply(approval, text);
     appendWecomAuthorizationQuestion(container, approval, { ...wecomAuthorizationActions(approval), respond });
     return;
   }
@@ -161,6 +162,8 @@ export function wecomAuthorizationActions(approval: ApprovalRequest): WecomAutho
 
 /** Returns true if the approval is gone afterwards. */
 async function rejectWhilePending({ id }: ApprovalRequest): Promise<boolean> {
-  if (state.pendingApproval?.id === id) await handleResolveApproval("reject");
+  // The host may have renewed it since.
+  const { pendingApproval } = state;
+  if (pendingApproval?.id === id) await handleResolveApproval(pendingApproval, "reject");
   return state.pendingApproval?.id !== id;
 }

@@ -18,7 +18,7 @@ export interface Neighbours {
   renderContentReview(review: ApprovalRequest | null, executing: boolean): void;
   renderApprovalPromptVisibility(): void;
   /** Rejects when the host refuses. */
-  handleResolveApproval(decision: "approve" | "reject"): Promise<void>;
+  handleResolveApproval(approval: ApprovalRequest, decision: "approve" | "reject"): Promise<void>;
   openStatusEntry(): void;
 
   /** The running turns: a slash command for the viewed thread, and its pause. */

@@ -82,9 +82,11 @@ export async function handleCheckWecomAuthorization(): Promise<void> {
 export async function handleWecomAuthorizationReply(approval: ApprovalRequest, text: string): Promise<boolean> {
   const { sessionId } = approval;
   const prompt = text.trim();
-  if (prompt === "" || !isPending(approval)) return false;
+  // The host renews it again and again.
+  const { pendingApproval: renewed } = state;
+  if (prompt === "" || !renewed || !isPending(approval)) return false;
   try {
-    const response = await corvantaApi.resolveApproval({ ...approvalAddress(approval), decision: "reject" });
+    const response = await corvantaApi.resolveApproval({ ...approvalAddress(renewed), decision: "reject" });
     if (response.pendingApproval?.id === approval.id) return false;
     applyResponse(response);
     const request = { sessionId, prompt, displayPrompt: prompt, attachments: [], mutationId: crypto.randomUUID() };

@@ -61,7 +61,7 @@ test("the question how a presentation is delivered is answered without the rail"
   syncRightRail();
   expect(state.harnessCollapsed).toBe(true);
   await handleConfirmContentReview(question, "Route: html");
-  expect(handleResolveApproval).toHaveBeenCalledWith("approve");
+  expect(handleResolveApproval).toHaveBeenCalledWith(question, "approve");
   expect(approvalEditDraft).toEqual({ approvalId: "review", value: "Route: html" });
   expect(state.pendingApproval).toBe(question);
 });

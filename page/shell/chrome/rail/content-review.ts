@@ -46,17 +46,15 @@ export function contentReviewExecutionActive(review: ApprovalRequest | null): bo
 
 /** Rejects with a line for the user when the review has changed or is being worked on. */
 export async function handleConfirmContentReview(approval: ApprovalRequest, text: string): Promise<void> {
-  takeReview(approval, text, "confirm");
-  await neighbours.handleResolveApproval("approve");
+  await neighbours.handleResolveApproval(takeReview(approval, text, "confirm"), "approve");
 }
 
 export async function handleExitContentReview(approval: ApprovalRequest, text: string): Promise<void> {
   if (!["ppt_stage", "kb_write", "image_gen"].includes(approval.kind)) throw new Error(t("review.outdated.exit"));
-  takeReview(approval, text, "exit");
-  await neighbours.handleResolveApproval("reject");
+  await neighbours.handleResolveApproval(takeReview(approval, text, "exit"), "reject");
 }
 
-function takeReview(approval: ApprovalRequest, value: string, intent: "confirm" | "exit"): void {
+function takeReview(approval: ApprovalRequest, value: string, intent: "confirm" | "exit"): ApprovalRequest {
   const review = currentContentReview();
   if (!review || contentReviewIdentity(review) !== contentReviewIdentity(approval)) {
     throw new Error(t(`review.outdated.${intent}`));
@@ -65,6 +63,7 @@ function takeReview(approval: ApprovalRequest, value: string, intent: "confirm" 
   state.pendingApproval = review;
   if (state.session) state.session = { ...state.session, contentReview: review };
   approvalEditDraft = { approvalId: review.id, value };
+  return review;
 }
 
 /** Changes whenever the host hands the review out anew. */

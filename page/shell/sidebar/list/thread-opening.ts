@@ -12,7 +12,8 @@ let pendingSidebarThreadOpen:
 
 /**
  * Opens a thread a moment later, so that a double click can still rename it instead, unless the user goes elsewhere.
- * Whoever types has clicked only once, and writes to the thread that they have clicked.
+ * Whoever types has clicked only once, and writes to the thread that they have clicked. Whoever presses a button acts on
+ * what is still shown, so a focus that the page itself moves opens nothing.
  */
 export function openThreadSoon(sessionId: string): void {
   cancelThreadOpening();
@@ -28,7 +29,7 @@ export function openThreadSoon(sessionId: string): void {
   };
   const typing = new AbortController();
   const options = { capture: true, signal: typing.signal };
-  for (const type of ["keydown", "focusin"]) document.addEventListener(type, openForTyping, options);
+  for (const type of ["keydown", "pointerdown"]) document.addEventListener(type, openForTyping, options);
   pendingSidebarThreadOpen = { sessionId, timer: setTimeout(open, delay), typing };
   renderPlace("sidebar");
 }
