@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
-import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { appendFileSync, existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { stagingParentOf } from "../../host/features/video/render/local-renderer.ts";
@@ -117,6 +117,17 @@ test.each([
     );
   },
 );
+
+test("what the user keeps in the folder of a scene that throws stays", { timeout: SLOW }, async () => {
+  const workspaceRoot = join(trial.folder, "kept");
+  const onProgress = () => {
+    for (const name of readdirSync(workspaceRoot)) writeFileSync(join(workspaceRoot, name, "mine.md"), "mine");
+  };
+  const clip = { source: sceneOf("<h1>{clipCustomization.no.such}</h1>"), frames: 30, fields: [] };
+  await expect(trial.render(clip, { workspaceRoot, onProgress })).rejects.toMatchObject({ failure: "scene_threw" });
+  const left = readdirSync(workspaceRoot, { recursive: true, encoding: "utf8" }).map((path) => basename(path));
+  expect(left).toEqual([expect.stringContaining("corvanta-video-"), "mine.md"]);
+});
 
 test("a stop ends the driver, its browser and its encoder, and leaves nothing in the workspace", {
   timeout: SLOW,

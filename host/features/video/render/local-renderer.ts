@@ -10,6 +10,7 @@ import {
 import { isSceneFault } from "../../../../shared/video/render-failure.ts";
 import {
   isCompleteArtifactSet,
+  mp4Sidecar,
   type RenderRegistration,
   type ResolvedMaterial,
   type TerminalArtifact,
@@ -108,8 +109,9 @@ export function createVideoCorvantaLocalRenderer(dependencies: VideoCorvantaRend
         ({ kind, verificationState }) => kind === "mp4" && verificationState === "verified",
       );
       if (isSceneFault(outcome.failure) && !hasVideo && outcome.status !== "cancelled") {
-        // The corrected scene is rendered into the same place.
-        await rm(outputRoot, { recursive: true, force: true, maxRetries: 3 });
+        // The corrected scene is rendered into the same place. Whatever else lies there is the user's.
+        const published = outcome.artifacts.flatMap(({ path }) => (path ? [path, mp4Sidecar(path)] : []));
+        for (const path of published) await rm(path, { recursive: true, force: true, maxRetries: 3 });
         throw new SceneFaultError(outcome.failure, outcome.complaint);
       }
       const { status, artifacts, retry } = await dependencies.registerRender({
