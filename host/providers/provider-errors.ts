@@ -58,9 +58,10 @@ export function validateProviderRequestOptions({ maxOutputTokens }: { maxOutputT
   throw new Error(`maxOutputTokens must be a positive safe integer no greater than ${providerOutputTokenLimit}.`);
 }
 
-const imageSubject = /image_url|input_image|image[ _-]?(?:input|images?)\b|vision|multimodal|多模态|图片|图像/i;
+const imageSubject =
+  /image_url|input_image|image[ _-]?(?:input|images?)\b|\b0 image|vision|\bVLM\b|multimodal|多模态|图片|图像/i;
 const refusal =
-  /not support|unsupported|only supported|unknown variant|invalid content type|does not accept|not allowed|不支持|no endpoints found|at most 0 |not enabled|not an? (?:multimodal|vision)|missing data required/i;
+  /not support|unsupported|only supported|unknown variant|invalid content type|does not accept|not allowed|不支持|no endpoints found|at most 0 |not enabled|not an? (?:multimodal|vision|VLM)|missing data required/i;
 
 /** The model takes no images, by the words of its provider. */
 export function isImageUnsupportedError(failure: unknown): boolean {

@@ -58,6 +58,9 @@ test.each([
 test.each([
   ["Unknown variant `image_url`, expected `text`", true],
   ["该模型不支持图片", true],
+  ["The model is not a VLM (Vision Language Model). Please use text-only prompts.", true],
+  ["At most 0 image(s) may be provided in one prompt.", true],
+  ["At most 10 image(s) may be provided in one prompt.", false],
   ["The image was too large", false],
   ["Parameter temperature is not supported", false],
 ])("%s: the model takes no images: %s", (message, expected) => {
@@ -83,6 +86,9 @@ test.each([
   "Function call is not supported for this model.",
   "Tools are not supported by this server",
   "The `tools` parameter is not supported",
+  "The parameter `tools` specified in the request are not valid for this model. Request id: 0217",
+  "API 调用参数有误，请检查文档。tools 参数不支持",
+  "invalid params, tool is not supported for this model (2013)",
   "Tool calling has been disabled for this model",
   "The selected model doesn't have tool support",
   "Function calling is not enabled for models/gemma-3-flash-image-preview",

@@ -14,8 +14,10 @@ const toolRefusals = [
   `(?:${no}(?:have|offer)|\\black(?:s|ing)?|\\bno) tool(?:s| use| calling)? support`,
   `(?<!\\b(?:this|that|the|a|number of) (?=\\w))${tools} (?:param(?:eter)? )?(?:is |are |has |have |does|do)?(?:been )?(?:${no}(?:supported|enabled|permitted|allowed|compatible|available (?:for|with|in|on|by) )|unsupported|disabled)`,
   "\\btools? (?:param|choice|use|call).* requires? --",
+  "\\btools? (?:is|are) not supported (?:for|by|with) this model",
+  "parameters? ['\"`]?tools['\"`]? .*\\bnot valid for this model",
   `不(?:支持|接受)(?:使用)? ?(?:工具|函数|${tools})`,
-  `(?:工具|函数|${tools}) ?(?:调用|使用)?(?:功能)?(?:不支持|不受支持|未启用|未开启|未开通)`,
+  `(?:工具|函数|${tools}) ?(?:调用|使用)?(?:功能|参数)?(?:不支持|不受支持|未启用|未开启|未开通)`,
 ].map((sentence) => new RegExp(sentence, "i"));
 
 /** Its words for a member that it doesn't know. What it quotes of the request beside them can hold anything. */
@@ -43,19 +45,22 @@ export function isToolUnsupportedError(failure: unknown): boolean {
 const refusal =
   /(?:\bnot|n't|\bno|\bcannot) (?:(?:yet|currently|been|have|the) )*(?:support|enabled|permitted|allowed|available|compatible|use\b)|unsupported|unrecogni[sz]ed|(?:unknown|unexpected) (?:\w+ )?(?:parameter|argument|field|name|key|property|member|value|variant|role)|extra_forbidden|extra inputs|cannot find field|invalid value|input should be|must be one of|must be verified|不支持|未启用|未开启/i;
 
+/** Without a limit of its own a request gets the model's. */
+const lengthLimit = /\bmax_(?:output_)?tokens\b/i;
+
 /** Some servers answer whatever they don't know with 500. */
 const refusingStatuses = new Set<unknown>([400, 422, 500]);
 
 /** Members that a request can do without, by how a refusal speaks of them. */
 const dispensableMembers: Readonly<Record<string, RegExp>> = {
   tool_choice: /\btool_choice\b/i,
-  reasoning_effort: /\breasoning[_ ]effort\b|\bthinking\b/i,
+  reasoning_effort: /\breasoning[_ ]?effort\b|\bthinking\b/i,
   reasoning: /\breasoning\b/i,
   include: /['"`]include\b|\bencrypted[_ ]content\b/i,
   prompt_cache_key: /\bprompt_cache_key\b/i,
-  // Some models know them by another name, which others don't know.
-  max_tokens: /\bmax_tokens\b/i,
-  max_output_tokens: /\bmax_output_tokens\b/i,
+  // Some models know them by another name, which others don't know, or take less than is asked for.
+  max_tokens: lengthLimit,
+  max_output_tokens: lengthLimit,
   thinking: /\bthinking\b/i,
   stream: /['"`]stream\b|\bto stream\b|\bstreaming\b/i,
 };
@@ -87,8 +92,8 @@ export function withoutSystemRole(body: object): object {
 /** The part of the body for which a server refused it, if the request makes sense without. */
 export function refusedMember(failure: unknown, body: object): string | undefined {
   const message = errorMessage(failure);
-  if (!refusingStatuses.has(failedRequestStatus(failure)) || !refusal.test(message) || forNow.test(message))
-    return undefined;
+  const isRefusal = refusal.test(message) || lengthLimit.test(message);
+  if (!refusingStatuses.has(failedRequestStatus(failure)) || !isRefusal || forNow.test(message)) return undefined;
   if (systemRole.test(message) && systemMessageOf(body)) return SYSTEM_ROLE;
   return Object.keys(dispensableMembers).find((name) => name in body && dispensableMembers[name]?.test(message));
 }

@@ -29,6 +29,9 @@ const leftOut =
 const noToolsNote =
   "In this conversation you have no tools. You can't read or change files, run commands or search. Answer from what is written here, never claim to have done such work, and say so if the task needs it.";
 
+/** Contents of several parts are sent only where there are pictures. */
+const takesTextOnly = /content.*(?:(?:must be|expected) a string|str(?:ing)? type expected|取值范围 ?\['"?text)/i;
+
 /** In this order: a refusal of tools can name a model that has "vision" in its name. */
 const rules: Record<ModelLimit, LimitRule> = {
   noTools: {
@@ -41,8 +44,7 @@ const rules: Record<ModelLimit, LimitRule> = {
     }),
   },
   noImages: {
-    isRefused: (failure) =>
-      isImageUnsupportedError(failure) || /content.*(?:must be|expected) a string/i.test(errorMessage(failure)),
+    isRefused: (failure) => isImageUnsupportedError(failure) || takesTextOnly.test(errorMessage(failure)),
     breaks: ({ items }) => hasImages(items),
     fit: (request) => ({
       ...request,
