@@ -31,11 +31,21 @@ export function uploadR2Objects(
     signal.throwIfAborted();
     host.updateCloudflareConfig(status);
     const { bucketName, items } = request;
-    const [earlier] =
-      [...host.unfinishedRuns].find(([, run]) => run.kind === "upload" && run.name === bucketName) ?? [];
-    const note = noteRun(host, { kind: "upload", name: bucketName, count: items.length }, earlier);
+    const { accountId } = host.cloudflareConfig;
+    const [id, earlier] =
+      [...host.unfinishedRuns].find(
+        ([, run]) => run.kind === "upload" && run.name === bucketName && (run.accountId ?? accountId) === accountId,
+      ) ?? [];
+    // Another account may have a private bucket of that name, and the user may want this one private by now.
+    const publicAccess = earlier?.accountId && request.enableDevUrl ? earlier.publicAccess : undefined;
+    const note = noteRun(host, { kind: "upload", name: bucketName, count: items.length, accountId, publicAccess }, id);
     // The page shows what became of each file, or why it broke off.
-    const response = await uploadToBucket(requireR2Runtime(wrangler), request, onProgress).finally(note.end);
+    const response = await uploadToBucket(
+      requireR2Runtime(wrangler),
+      request,
+      { publicAccess, notePublicAccess: (publicAccess) => note.add({ publicAccess }) },
+      onProgress,
+    ).finally(note.end);
     host.updateCloudflareConfig({ r2BucketName: request.bucketName });
     return response;
   });

@@ -7,6 +7,7 @@ import type {
 } from "../../../../shared/publishing/runs.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { reachableAddress } from "../settings.ts";
+import type { NotedRun } from "../unfinished/run-notes.ts";
 import { findR2DevUrl, parseR2BucketList } from "../wrangler/read-output.ts";
 import { outputOf } from "../wrangler/run-command.ts";
 import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
@@ -18,16 +19,28 @@ export function requireR2Runtime(wrangler: Wrangler | null): Wrangler {
   return wrangler;
 }
 
+interface BucketNote {
+  /** As an upload has left the bucket that it made, and then was killed. */
+  publicAccess: NotedRun["publicAccess"];
+  notePublicAccess(access: "wanted" | "given"): void;
+}
+
 /** The objects go one after another. One that fails is reported in its entry, and the others go on. */
 export async function uploadToBucket(
   wrangler: Wrangler,
   { bucketName, createIfMissing, enableDevUrl, keyPrefix, items }: R2UploadRequest,
+  { publicAccess, notePublicAccess }: BucketNote,
   onProgress?: (progress: R2UploadProgress) => void,
 ): Promise<R2UploadResponse> {
   const isCreated = await ensureR2Bucket(wrangler, bucketName, createIfMissing);
+  if (isCreated && enableDevUrl) notePublicAccess("wanted");
   onProgress?.({ stage: "address" });
-  const makesPublic = enableDevUrl === "if-created" ? isCreated : enableDevUrl;
-  const devUrlBase = makesPublic ? await enableR2DevUrl(wrangler, bucketName) : null;
+  const isNew = isCreated || publicAccess === "wanted";
+  const makesPublic = enableDevUrl === "if-created" ? isNew : enableDevUrl;
+  // One that was public before stays private if the user has made it so.
+  const asks = makesPublic ? ["enable", "get"] : publicAccess === "given" ? ["get"] : [];
+  const devUrlBase = await askForR2DevUrl(wrangler, bucketName, asks);
+  if (devUrlBase && isNew) notePublicAccess("given");
   const objects: R2UploadedObject[] = [];
   const keys = buildR2ObjectKeys(items, keyPrefix);
   for (const [index, { localPath }] of items.entries()) {
@@ -54,16 +67,19 @@ async function ensureR2Bucket(wrangler: Wrangler, name: string, createIfMissing:
   throw new Error(`R2 bucket 创建失败 (exit ${creation.code})`);
 }
 
-/** Without an address the objects are uploaded all the same. */
-async function enableR2DevUrl(wrangler: Wrangler, bucket: string): Promise<string | null> {
-  const ask = async (...args: string[]) =>
-    findR2DevUrl(outputOf(await runWranglerCommand(wrangler, ["r2", "bucket", "dev-url", ...args])));
+/** Returns the first address that is answered. Without one the objects are uploaded all the same. */
+async function askForR2DevUrl(wrangler: Wrangler, bucket: string, asks: readonly string[]): Promise<string | null> {
   try {
-    const address = (await ask("enable", bucket, "-y")) ?? (await ask("get", bucket));
-    return address && reachableAddress(wrangler.settings, address);
+    for (const ask of asks) {
+      const consent = ask === "enable" ? ["-y"] : [];
+      const answer = await runWranglerCommand(wrangler, ["r2", "bucket", "dev-url", ask, bucket, ...consent]);
+      const address = findR2DevUrl(outputOf(answer));
+      if (address) return reachableAddress(wrangler.settings, address);
+    }
   } catch {
-    return null;
+    // The objects tell what is wrong.
   }
+  return null;
 }
 
 /** Returns what went wrong, or null. */

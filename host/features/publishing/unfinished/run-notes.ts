@@ -35,6 +35,8 @@ const NotedRun = BuildTraces.extend({
   accountId: z.string().nullish(),
   /** Cloudflare was asked to make the project. */
   mayBePublic: z.boolean().optional(),
+  /** Of a bucket that the run has made: it is to become public, or it was made so and may have been closed since. */
+  publicAccess: z.enum(["wanted", "given"]).optional(),
   /** Of the uploaded files. */
   count: z.number().optional(),
   workingFolder: z.string().optional(),

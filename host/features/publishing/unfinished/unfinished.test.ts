@@ -74,27 +74,42 @@ test("another account neither takes a page down nor publishes it again, and a lo
   expect(await next.takeDownDeploy(run!.id)).toBe("offline");
 });
 
-test("a killed upload is named until the same bucket has taken one", async () => {
-  const { host, cloudflare, restart, connect } = await startPublishingHost();
-  await connect();
-  const items = [{ localPath: join(folderWith({ "a.txt": "a" }), "a.txt") }];
-  const request = { bucketName: "assets", createIfMissing: true, enableDevUrl: false, keyPrefix: null, items };
-  const asked = Promise.withResolvers<void>();
-  cloudflare.behaviour.before = (path) => {
-    if (!path.includes("/objects/")) return undefined;
-    asked.resolve();
-    return new Promise(() => {});
-  };
-  const killed = host.uploadR2Objects(request).catch(() => {});
-  await asked.promise;
-  const next = restart();
-  cloudflare.behaviour.before = () => undefined;
-  host.stopPublishing();
-  await killed;
-  expect(await next.listUnfinishedRuns()).toMatchObject([{ kind: "upload", name: "assets", count: 1 }]);
-  expect(await next.uploadR2Objects(request)).toMatchObject({ successCount: 1 });
-  expect(await next.listUnfinishedRuns()).toEqual([]);
-});
+test.each([
+  { killedAt: "/domains/managed", isClosed: false },
+  { killedAt: "/objects/", isClosed: false },
+  { killedAt: "/objects/", isClosed: true },
+])(
+  "an upload killed at $killedAt is named until the same bucket has taken one, which is public unless the user has closed it: $isClosed",
+  async ({ killedAt, isClosed }) => {
+    const { host, cloudflare, restart, connect } = await startPublishingHost();
+    await connect();
+    const items = [{ localPath: join(folderWith({ "a.txt": "a" }), "a.txt") }];
+    const request = {
+      bucketName: "assets",
+      createIfMissing: true,
+      enableDevUrl: "if-created",
+      keyPrefix: null,
+      items,
+    } as const;
+    const asked = Promise.withResolvers<void>();
+    cloudflare.behaviour.before = (path) => {
+      if (!path.includes(killedAt)) return undefined;
+      asked.resolve();
+      return new Promise(() => {});
+    };
+    const killed = host.uploadR2Objects(request).catch(() => {});
+    await asked.promise;
+    const next = restart();
+    cloudflare.behaviour.before = () => undefined;
+    host.stopPublishing();
+    await killed;
+    expect(await next.listUnfinishedRuns()).toMatchObject([{ kind: "upload", name: "assets", count: 1 }]);
+    if (isClosed) cloudflare.sites.clear();
+    const devUrlBase = isClosed ? null : expect.stringMatching(/r2\.dev$/);
+    expect(await next.uploadR2Objects(request)).toMatchObject({ successCount: 1, devUrlBase });
+    expect(await next.listUnfinishedRuns()).toEqual([]);
+  },
+);
 
 /** After a start that finds the build of a page killed, once it had written the page and a script of its own. */
 async function killWhileBuilding(meanwhile: (project: string) => void = () => {}) {
