@@ -76,9 +76,6 @@ function keepDigests(text: string, digests: readonly string[]): void {
 /** In UTF-8 the halves of all torn characters would be the same. */
 const digestOf = (piece: string): string => hash("sha256", Buffer.from(piece, "utf16le"), "base64url");
 
-/** In UTF-8 the halves of all torn characters would be the same. */
-const pieceDigest = (piece: string) => hash("sha256", Buffer.from(piece, "utf16le"), "base64url");
-
 /** Where a piece ends depends on nothing that follows. */
 function piecesOf(text: string): string[] {
   const pieces: string[] = [];
@@ -108,7 +105,7 @@ export function* piecesInTexts(line: string): Generator<[digest: string, piece: 
   } catch {
     // A damaged line.
   }
-  for (const piece of texts.flatMap(piecesOf)) yield [pieceDigest(piece), piece];
+  for (const piece of texts.flatMap(piecesOf)) yield [digestOf(piece), piece];
 }
 
 export const hasReferences = (line: Buffer): boolean => line[0] === space.charCodeAt(0);
