@@ -2,7 +2,7 @@ import type { ContextItem } from "../../../shared/context/context-item.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { isStorageFailure } from "../../core/storage/storage-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { isCompactionSummaryItem } from "../history/compacted-items.ts";
+import { isCompactionSummaryItem, isOfUser } from "../history/compacted-items.ts";
 import { replayContextItems } from "../history/context-replay.ts";
 import { firstText, textPart } from "./items.ts";
 
@@ -14,7 +14,7 @@ export function ensureContextHistory(host: CorvantaBackendHost, sessionId: strin
   const { contextManager, contextMigrationPending } = host;
   const session = host.sessions.get(sessionId);
   if (!session || contextManager.has(sessionId)) return;
-  const replayed = loggedHistory(host, sessionId);
+  const replayed = loggedHistory(host, session);
   if (replayed) {
     contextManager.load(sessionId, replayed);
   } else {
@@ -28,41 +28,68 @@ export function ensureContextHistory(host: CorvantaBackendHost, sessionId: strin
 }
 
 /** Gives the history of a log that lost its end what the transcript still holds of that part: prompts and answers. */
-export function restoreLostHistory(host: CorvantaBackendHost, { id: sessionId, messages }: Session): void {
-  const history = loggedHistory(host, sessionId);
+export function restoreLostHistory(host: CorvantaBackendHost, session: Session): void {
+  const history = loggedHistory(host, session);
   // A thread without any history gets one from its whole transcript on first use.
   if (!history) return;
-  host.contextManager.load(sessionId, history);
+  host.contextManager.load(session.id, history);
   try {
-    host.contextManager.append(sessionId, messagesAfter(history, messages).flatMap(migratedItems));
+    host.contextManager.append(session.id, lostBetween(history, [], session.messages));
   } catch (error) {
     // A full disk must not keep the workbench from opening.
     if (!isStorageFailure(error)) throw error;
-    console.warn(`The history of thread ${sessionId} could not be completed.`, error);
+    console.warn(`The history of thread ${session.id} could not be completed.`, error);
   }
 }
 
-/** What was said after the history ends. A last prompt without an answer records itself when its turn is resumed. */
-function messagesAfter(history: readonly ContextItem[], messages: readonly SessionMessage[]): SessionMessage[] {
-  const turnIds = new Set(history.map(({ turnId }) => turnId));
-  const lastTurn = messages.findLastIndex(({ id }) => turnIds.has(id));
-  const lastAnswer = messages.findLastIndex(({ role }) => role === "assistant");
-  const later = messages.slice(lastTurn + 1, lastAnswer + 1);
-
-  // The history may end anywhere inside its last turn.
-  const ofLastTurn = history.slice(history.findIndex(({ turnId }) => turnId === messages[lastTurn]?.id));
-  const said = ofLastTurn.flatMap((item) => (item.type === "message" ? firstText(item)?.trim() : []));
-  // A summary at its end stands for that turn's answers.
-  const isSummedUp = isCompactionSummaryItem(history.at(-1));
-  const firstLost = later.findIndex(
-    ({ role, content }) => role === "user" || (role === "assistant" && !isSummedUp && !said.includes(content.trim())),
-  );
-  return firstLost < 0 ? [] : later.slice(firstLost);
+/** What damaged lines have taken out of the middle comes from the transcript, the same at every start. */
+function loggedHistory(host: CorvantaBackendHost, { id: sessionId, messages }: Session): ContextItem[] | null {
+  const log = host.getSessionEventLog(sessionId);
+  const events = log.readTypesSince("context.", "context.replace");
+  let history = replayContextItems(events, sessionId);
+  if (!history) return null;
+  const gaps = log.sequencesBehindGaps().map((number) => events.filter(({ sequence }) => sequence < number).length);
+  for (const gap of new Set(gaps)) {
+    // The history was replaced as a whole since.
+    if (gap === 0 && events[0]?.type === "context.replace") continue;
+    const lastBefore = replayContextItems(events.slice(0, gap), sessionId)?.at(-1)?.id;
+    const place: number = history.findIndex(({ id }) => id === lastBefore) + 1;
+    history = history.toSpliced(place, 0, ...lostBetween(history.slice(0, place), history.slice(place), messages));
+  }
+  return history;
 }
 
-function loggedHistory(host: CorvantaBackendHost, sessionId: string): ContextItem[] | null {
-  const events = host.getSessionEventLog(sessionId).readTypesSince("context.", "context.replace");
-  return replayContextItems(events, sessionId);
+/** What was said between two parts of the history. */
+function lostBetween(
+  before: readonly ContextItem[],
+  after: readonly ContextItem[],
+  messages: readonly SessionMessage[],
+): ContextItem[] {
+  const turnsBefore = new Set(before.map(({ turnId }) => turnId));
+  const lastTurn = messages.findLastIndex(({ id }) => turnsBefore.has(id));
+  const later = messages.slice(lastTurn + 1, endOfLoss(after, messages));
+
+  // The first part may end anywhere inside its last turn.
+  const ofLastTurn = before.slice(before.findIndex(({ turnId }) => turnId === messages[lastTurn]?.id));
+  const said = ofLastTurn.flatMap((item) => (item.type === "message" ? firstText(item)?.trim() : []));
+  // A summary at its end stands for that turn's answers, and so does an answer that reads otherwise in the transcript. What
+  // stands before the first prompt is the workbench's welcome.
+  const last = before.at(-1);
+  const isAnswered = !last || isCompactionSummaryItem(last) || (last.type === "message" && last.role === "assistant");
+  const firstLost = later.findIndex(
+    ({ role, content }) => role === "user" || (role === "assistant" && !isAnswered && !said.includes(content.trim())),
+  );
+  return firstLost < 0 ? [] : later.slice(firstLost).flatMap(migratedItems);
+}
+
+function endOfLoss(after: readonly ContextItem[], messages: readonly SessionMessage[]): number {
+  const turns = new Set(after.map(({ turnId }) => turnId));
+  const nextTurn = messages.findIndex(({ id }) => turns.has(id));
+  // A last prompt without an answer records itself when its turn is resumed.
+  if (nextTurn < 0) return messages.findLastIndex(({ role }) => role === "assistant") + 1;
+  const isInput = (item: ContextItem) =>
+    item.turnId === messages[nextTurn]?.id && isOfUser(item) && item.kind !== "steering";
+  return after.some(isInput) ? nextTurn : nextTurn + 1;
 }
 
 function migratedItems({ id, role, content }: SessionMessage): ContextItem[] {

@@ -23,6 +23,8 @@ export interface LogFileIndex {
   stamp: FileStamp;
   endsInLineFeed: boolean;
   highestSequence: number;
+  /** The numbers of the events right behind lost ones: a damaged line leaves a gap, and a torn last line leaves none. */
+  behindGaps: number[];
   malformedLines: number;
   /** Where the first event of each mutation stands. */
   places: Map<string, LinePlace>;
@@ -119,6 +121,7 @@ function emptyIndex(): LogFileIndex {
     stamp: { ino: 0n, size: 0n, mtimeNs: 0n },
     endsInLineFeed: true,
     highestSequence: 0,
+    behindGaps: [],
     malformedLines: 0,
     places: new Map(),
     pieces: new Map(),
@@ -127,6 +130,7 @@ function emptyIndex(): LogFileIndex {
 }
 
 function addToIndex(index: LogFileIndex, event: SessionEvent, place: LinePlace, recordKey?: RecordKey): void {
+  if (event.sequence > index.highestSequence + 1) index.behindGaps.push(event.sequence);
   index.highestSequence = Math.max(index.highestSequence, event.sequence);
   if (!index.places.has(event.mutationId)) index.places.set(event.mutationId, place);
   const key = recordKey?.(event);

@@ -171,6 +171,11 @@ export class SessionEventLog {
     return this.#fromEnd().next().value?.event.sequence ?? 0;
   }
 
+  /** The numbers of the events right behind those that damaged lines have taken. */
+  sequencesBehindGaps(): number[] {
+    return this.#files().flatMap(({ index }) => index.behindGaps);
+  }
+
   /**
    * Rewrites the events of a type as `shorten` returns them, in the background and while others append. It waits until the
    * file has doubled since the last time, so that all this work stays in proportion to what is logged.

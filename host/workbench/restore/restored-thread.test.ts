@@ -2,8 +2,10 @@ import { readFileSync, truncateSync, writeFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 
+type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
+
 /** The one-word prompts and answers in the model's last request. */
-function toldLines({ requests }: Awaited<ReturnType<typeof startScriptedHost>>) {
+function toldLines({ requests }: Thread) {
   const { turns } = requests().at(-1)!;
   const told = turns.flatMap((turn) => (turn.kind === "message" ? turn.text : []));
   return told.join("\n").match(/^\w+[?.]$/gm);
@@ -30,7 +32,47 @@ test.each<[string, (log: Buffer) => number]>([
   expect(toldLines(thread)).toEqual(["First?", "Done.", "Second?", "Beta.", "Third?", "Done.", "Fourth?"]);
 });
 
-test("a cut log doesn't bring back the answer that a compaction has summed up", async () => {
+function damageLines({ host, sessionId }: Thread, damaged: RegExp) {
+  const { path } = host.getSessionEventLog(sessionId);
+  const lines = readFileSync(path, "utf8").split("\n");
+  expect(lines.some((line) => damaged.test(line))).toBe(true);
+  writeFileSync(path, lines.map((line) => (damaged.test(line) ? "\0".repeat(line.length) : line)).join("\n"));
+}
+
+test.each([
+  ["the first prompt", /"context\.items".*First\?/],
+  ["a later prompt", /"context\.items".*Second\?/],
+  ["an answer", /"context\.items".*Beta\./],
+  ["a whole turn", /Second\?|Beta\./],
+  ["the last answer", /"context\.items".*Gamma\./],
+  ["nothing of the history", /"message\./],
+])("when damaged lines take %s, the model is told every prompt and answer once", async (_, damaged) => {
+  const thread = await startScriptedHost();
+  await thread.ask("First?", { text: "Alpha." });
+  await thread.ask("Second?", { text: "Beta." });
+  await thread.ask("Third?", { text: "Gamma." });
+  await thread.host.saved();
+  damageLines(thread, damaged);
+
+  await thread.restart();
+  await thread.ask("Fourth?", { text: "Delta." });
+  await thread.host.saved();
+  await thread.restart();
+  await thread.ask("Fifth?", { text: "Epsilon." });
+  const before = ["First?", "Alpha.", "Second?", "Beta.", "Third?", "Gamma."];
+  expect(toldLines(thread)).toEqual([...before, "Fourth?", "Delta.", "Fifth?"]);
+});
+
+test.each([
+  [
+    "cut",
+    ({ host, sessionId }: Thread) => {
+      const { path } = host.getSessionEventLog(sessionId);
+      truncateSync(path, readFileSync(path).indexOf("Second?"));
+    },
+  ],
+  ["damaged", (thread: Thread) => damageLines(thread, /"context\.items".*(Alpha|Second\?)/)],
+])("a %s log doesn't bring back the answer that a compaction has summed up", async (_, spoil) => {
   const thread = await startScriptedHost();
   const { host, sessionId } = thread;
   await thread.ask("First?", { text: "Alpha." });
@@ -39,8 +81,7 @@ test("a cut log doesn't bring back the answer that a compaction has summed up", 
   await host.inferenceScheduler.waitForIdle();
   await thread.ask("Second?", { text: "Beta." });
   await host.saved();
-  const { path } = host.getSessionEventLog(sessionId);
-  truncateSync(path, readFileSync(path).indexOf("Second?"));
+  spoil(thread);
 
   await thread.restart();
   await thread.ask("Third?", { text: "Gamma." });
