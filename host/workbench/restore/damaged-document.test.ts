@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { beforeEach, expect, type MockInstance, test, vi } from "vitest";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { compilePromptCorvantaDramaProject } from "../../features/drama/projects/compile-project.ts";
 import { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import type { PersistedWorkbenchState } from "../document/persisted-state.ts";
@@ -176,6 +177,48 @@ test("an error of the disk fails the start and touches nothing", () => {
   mkdirSync(stateFile());
   expect(() => new CorvantaBackendHost(folder)).toThrow("EISDIR");
   expect(filesNamed("workbench-state")).toEqual(["workbench-state.json"]);
+});
+
+const dramas = () => {
+  const project = compilePromptCorvantaDramaProject({ brief: "A lighthouse", mode: "quick" });
+  return { projects: [project], templates: [], staleShotIdsByProject: {} };
+};
+const shown = ({ sessions, promptCorvantaDramaProjects }: CorvantaBackendHost) => [
+  sessions.size,
+  promptCorvantaDramaProjects.projects.length,
+];
+
+test.each<[string, (document: PersistedWorkbenchState) => object]>([
+  ["nothing", () => ({})],
+  ["only a version", () => ({ version: 1 })],
+  ["no threads", ({ sessions, ...others }) => others],
+  ["null for threads", (all) => ({ ...all, sessions: null })],
+  ["a list for dramas", (all) => ({ ...all, promptCorvantaDramaProjects: [] })],
+  ["a number for dramas", (all) => ({ ...all, promptCorvantaDramaProjects: 5 })],
+  ["dramas without their list", (all) => ({ ...all, promptCorvantaDramaProjects: {} })],
+  ["text for settings", (all) => ({ ...all, preferences: "dark" })],
+])("a document that holds %s counts as damaged where the one before holds more", (_, damage) => {
+  storeDocument(() => ({ promptCorvantaDramaProjects: dramas() }));
+  const whole = readFileSync(stateFile(), "utf8");
+  writeFileSync(`${stateFile()}.previous`, whole);
+  writeFileSync(stateFile(), JSON.stringify(damage(JSON.parse(whole))));
+  const host = new CorvantaBackendHost(folder);
+  expect(shown(host)).toEqual([1, 1]);
+  expect(host).toMatchObject({ restoredFrom: "previous", unreadableFile: expect.stringContaining(".corrupt-") });
+});
+
+test("what an older release never wrote, and what the user has deleted, is not taken for damage", () => {
+  storeDocument(() => ({ promptCorvantaDramaProjects: undefined }));
+  const older = readFileSync(stateFile(), "utf8");
+  writeFileSync(`${stateFile()}.previous`, older);
+  const host = new CorvantaBackendHost(folder);
+  expect(shown(host)).toEqual([1, 0]);
+  host.disposed = true;
+  writeFileSync(`${stateFile()}.previous`, older);
+  writeFileSync(stateFile(), JSON.stringify({ ...storedState(), sessions: [] }));
+  const next = new CorvantaBackendHost(folder);
+  expect(shown(next)).toEqual([0, 0]);
+  for (const one of [host, next]) expect(one).toMatchObject({ restoredFrom: null, unreadableFile: null });
 });
 
 test("a full disk neither keeps a damaged workbench from opening nor costs the damaged file", () => {

@@ -13,17 +13,19 @@ import {
   withValidMediaRecords,
 } from "../document/read-document.ts";
 import { isStoredThread, withLoggedThreads } from "./logged-threads.ts";
+import { hasLostMembers } from "./lost-members.ts";
 
 /** Brings the workbench back as the last run left it. Once, before anything else reads the host's state. */
 export function hydrate(host: CorvantaBackendHost): void {
   const source = [host.storageFile, host.legacyStorageFile].find((file) => file !== null && existsSync(file));
   const isLost = source !== host.storageFile && wasSavedBefore(host);
-  const stored = source && !isLost ? readStoredRecord(source) : undefined;
+  const readable = source && !isLost ? readStoredRecord(source) : undefined;
+  const stored = readable && !hasLostContent(host, readable) ? readable : undefined;
   const document = stored && withValidMediaRecords(stored);
   const leftOut = document && tryToApply(host, () => withReadableThreads(host, document));
   if (!leftOut) {
     const hasDocument = source !== undefined || isLost;
-    if (hasDocument) host.restoredFrom = recover(host);
+    if (hasDocument) host.restoredFrom = recover(host, stored ? {} : readable);
     else host.applyState({});
     // What the last save knew of paid media is lost.
     host.velmoraMediaReceiptsBlocked = hasDocument;
@@ -51,11 +53,18 @@ export function hydrate(host: CorvantaBackendHost): void {
 
 /** The first start saves a document before there can be a thread. Nothing of the application removes it. */
 function wasSavedBefore(host: CorvantaBackendHost): boolean {
+  return existsSync(host.workbenchStateWriter.previousFile) || hasThreadLogs(host);
+}
+
+function hasThreadLogs(host: CorvantaBackendHost): boolean {
   const logs = sessionEventRoot(host);
-  return (
-    existsSync(host.workbenchStateWriter.previousFile) ||
-    (existsSync(logs) && readdirSync(logs).some((name) => name.endsWith(".jsonl")))
-  );
+  return existsSync(logs) && readdirSync(logs).some((name) => name.endsWith(".jsonl"));
+}
+
+/** A document can be readable and yet lack what the document before or the logs of the threads still tell. */
+function hasLostContent(host: CorvantaBackendHost, document: StoredWorkbenchState): boolean {
+  const hasLostThreads = !Array.isArray(document.sessions) && hasThreadLogs(host);
+  return hasLostThreads || hasLostMembers(document, () => readStoredRecord(host.workbenchStateWriter.previousFile));
 }
 
 /** A thread that is damaged in the document may be whole in its log. */
@@ -65,13 +74,17 @@ function withReadableThreads(host: CorvantaBackendHost, document: StoredWorkbenc
   return isWhole ? document : withLoggedThreads(document, sessionEventRoot(host));
 }
 
-/** Without its document the workbench comes back as the save before left it, completed by the logs of the threads. */
-function recover(host: CorvantaBackendHost): "previous" | "logs" | null {
+/**
+ * Without its document the workbench comes back as the save before left it, completed by the logs of the threads; without
+ * that one too, as the logs and the rest of the document tell it.
+ */
+function recover(host: CorvantaBackendHost, rest: StoredWorkbenchState = {}): "previous" | "logs" | null {
   const previous = readPersistedWorkbenchState(host.workbenchStateWriter.previousFile);
   const withLogs = (document: StoredWorkbenchState) => withLoggedThreads(document, sessionEventRoot(host));
   if (previous && tryToApply(host, () => withLogs(previous))) return "previous";
-  if (tryToApply(host, () => withLogs({})) && host.sessions.size > 0) return "logs";
-  host.applyState({});
+  const isReadable = tryToApply(host, () => withLogs(withValidMediaRecords(rest)));
+  if (isReadable && host.sessions.size > 0) return "logs";
+  host.applyState(isReadable ? withValidMediaRecords(rest) : {});
   return null;
 }
 

@@ -49,6 +49,22 @@ test.each(cases)("a document $damage costs no thread: it comes back from the $so
   expect(thread.session().messages.at(-1)?.content).toBe("Made another.");
 });
 
+test("a document that has lost its threads, and has none before it, gets them from their logs and keeps the rest", async () => {
+  const thread = await usedWorkbench();
+  await thread.host.updateDesktopPreferences({ theme: "light" });
+  thread.host.persist();
+  const { storageFile, workbenchStateWriter } = thread.host;
+  const { sessions, ...others } = JSON.parse(readFileSync(storageFile, "utf8"));
+  thread.host.disposed = true;
+  writeFileSync(storageFile, JSON.stringify(others));
+  rmSync(workbenchStateWriter.previousFile);
+
+  await thread.restart();
+  expect(thread.host).toMatchObject({ restoredFrom: "logs", unreadableFile: expect.any(String) });
+  expect(thread.session().messages).toHaveLength(sessions[0].messages.length);
+  expect(thread.host.preferences.theme).toBe("light");
+});
+
 test("what a thread did after the save before is told by its log, and its answered question isn't asked again", async () => {
   const thread = await usedWorkbench();
   thread.host.persist();
