@@ -27,7 +27,7 @@ export interface DeployHooks {
 
 interface HostServices {
   findFile: FindSiteFile;
-  noteDeploy(source: CloudflarePublishSource, freshName: string): NotedDeploy;
+  noteDeploy(source: CloudflarePublishSource, freshName: string, unfinishedId?: string): NotedDeploy;
 }
 
 export function requireWrangler(wrangler: Wrangler | null): Wrangler {
@@ -46,6 +46,7 @@ export async function deployCloudflarePagesSite(
   const note = noteDeploy(
     source,
     createFreshCloudflarePagesProjectName(request.projectName || source.displayName || parse(source.sourcePath).name),
+    request.unfinishedId,
   );
   try {
     const result = await deployNoted(wrangler, source, request.workspacePath, note, { findFile, ...hooks });

@@ -45,12 +45,24 @@ export async function listUnfinishedRuns(host: CorvantaBackendHost): Promise<Unf
   }));
 }
 
-/** A source whose last deploy has no known outcome goes to the same project, so that none stays public unseen. */
-export function noteDeploy(host: CorvantaBackendHost, source: CloudflarePublishSource, freshName: string): NotedDeploy {
+/**
+ * A source whose last deploy has no known outcome goes to the same project, so that none stays public unseen. Where there
+ * are several, `unfinishedId` says which.
+ */
+export function noteDeploy(
+  host: CorvantaBackendHost,
+  source: CloudflarePublishSource,
+  freshName: string,
+  unfinishedId?: string,
+): NotedDeploy {
   const { accountId } = host.cloudflareConfig;
   const [id, earlier] =
     [...host.unfinishedRuns].find(
-      ([, run]) => run.kind === "deploy" && run.source?.sourcePath === source.sourcePath && run.accountId === accountId,
+      ([id, run]) =>
+        run.kind === "deploy" &&
+        run.source?.sourcePath === source.sourcePath &&
+        run.accountId === accountId &&
+        (!unfinishedId || id === unfinishedId),
     ) ?? [];
   const projectName = earlier?.projectName ?? freshName;
   const name = source.displayName || source.sourcePath;

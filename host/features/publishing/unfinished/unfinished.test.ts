@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
 import { startPublishingHost } from "../publishing.fixture.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -46,6 +46,15 @@ test("a page whose publishing was killed is named after the next start, and publ
   expect(await next.listUnfinishedRuns()).toEqual([]);
   expect(cloudflare.asked.filter((request) => /^POST .*\/pages\/projects$/.test(request))).toHaveLength(2);
   expect(readdirSync(join(folder, workingFolder))).toHaveLength(1);
+});
+
+test("a page that was killed in two runs goes again to the address of the chosen one", () => {
+  const host = createTestHost();
+  const source = { kind: "html-file", origin: "manual-picker", sourcePath: "/page.html", displayName: "Mine" } as const;
+  const run = { kind: "deploy", name: "Mine", source, accountId: null, mayBePublic: true } as const;
+  host.unfinishedRuns.set("1", { ...run, projectName: "mine-one" }).set("2", { ...run, projectName: "mine-two" });
+  expect(host.noteDeploy(source, "mine-new", "2").projectName).toBe("mine-two");
+  expect([...host.unfinishedRuns.keys()]).toEqual(["1"]);
 });
 
 test("a page that may have gone public can be taken down, and one that never reached Cloudflare says so", async () => {
