@@ -5,6 +5,7 @@ import { dirname } from "node:path";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { HtmlStudioPreview, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { hashFile } from "../../../core/storage/file-digest.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { ProjectFileRefusal } from "../../../permissions/security/project-files.ts";
 import { firstFreeName } from "../../knowledge/vault/article-id.ts";
@@ -50,19 +51,31 @@ export async function readHtmlStudioPreviewDocument(
   return { sourceHtmlPath, html: bytes.toString() };
 }
 
+export interface EditedPage {
+  path: string;
+  /** Of the text that the editor began with or last saved. */
+  digest: string;
+}
+
 /** An edited copy that the new one doesn't continue is kept under another name. */
 export async function saveHtmlStudioEditDocument(
   sourcePath: unknown,
   html: unknown,
-  continuedPath: string | null = null,
+  continued: EditedPage | null = null,
 ): Promise<Omit<HtmlStudioSavedEdit, "status">> {
   const sourceHtmlPath = acceptedSourcePath(sourcePath);
   if (typeof html !== "string" || !html.trim()) throw new Error("HTML Studio requires non-empty edited HTML.");
   const editableHtmlPath = sourceHtmlPath.replace(/\.html?$/i, "-edited.html");
-  const earlierHtmlPath = editableHtmlPath === continuedPath ? null : await keepEarlier(editableHtmlPath);
+  const earlierHtmlPath = (await isContinued(editableHtmlPath, continued)) ? null : await keepEarlier(editableHtmlPath);
   // Replaces a link of that name instead of writing through it.
   await writeFileAtomic(editableHtmlPath, html);
   return { sourceHtmlPath, editableHtmlPath, ...(earlierHtmlPath && { earlierHtmlPath }) };
+}
+
+/** The agent or another editor may have changed the copy meanwhile. */
+async function isContinued(path: string, continued: EditedPage | null): Promise<boolean> {
+  if (path !== continued?.path) return false;
+  return (await unlessMissing(hashFile(path)))?.sha256 === continued.digest;
 }
 
 async function keepEarlier(path: string): Promise<string | null> {

@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, symlinkSync } from "node:fs";
+import { readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
@@ -57,7 +57,7 @@ test("saves beside the chosen page, never through a link and never a blank page"
   ]);
 });
 
-test("a copy edited from the original again leaves the earlier copy, while one that goes on replaces it", async () => {
+test("a copy edited from the original again leaves the earlier copy, and so does one that was changed elsewhere", async () => {
   const folder = folderWith({ "a.html": "<p>a", "a-edited.html": "<p>yesterday" });
   const host = createTestHost();
   const [original, copy] = [join(folder, "a.html"), join(folder, "a-edited.html")];
@@ -66,14 +66,16 @@ test("a copy edited from the original again leaves the earlier copy, while one t
   expect((await save("<p>1")).earlierHtmlPath).toBe(join(folder, "a-edited-earlier.html"));
   await save("<p>2");
   await host.readHtmlStudioPreview({ sourceHtmlPath: copy });
-  await save("<p>3");
+  writeFileSync(copy, "<p>the agent's");
+  expect((await save("<p>3")).earlierHtmlPath).toBe(join(folder, "a-edited-earlier-2.html"));
   await host.readHtmlStudioPreview({ sourceHtmlPath: original });
   await save("<p>4");
   expect(Object.fromEntries(readdirSync(folder).map((name) => [name, read(folder, name)]))).toEqual({
     "a.html": "<p>a",
     "a-edited.html": "<p>4",
     "a-edited-earlier.html": "<p>yesterday",
-    "a-edited-earlier-2.html": "<p>3",
+    "a-edited-earlier-2.html": "<p>the agent's",
+    "a-edited-earlier-3.html": "<p>3",
   });
 });
 

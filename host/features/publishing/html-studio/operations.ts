@@ -8,6 +8,7 @@ import type {
 import { HtmlStudioChanges, type HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
+import { contentDigest } from "../../knowledge/vault/vault-files.ts";
 import { changeProject, projectOfPage } from "./built-project.ts";
 import { readHtmlStudioPreviewDocument, saveHtmlStudioEditDocument } from "./documents.ts";
 import { serveFolder, siteFolderOf } from "./served-folder.ts";
@@ -38,9 +39,11 @@ export async function readHtmlStudioPreview(
   const site = siteFolderOf(path, project);
   const folder = serveFolder(site);
   host.htmlStudioFolder = folder;
-  host.htmlStudioEdited = path;
+  const edited = { path, digest: "" };
+  host.htmlStudioEdited = edited;
   host.htmlStudioProject = project;
   const document = await readHtmlStudioPreviewDocument(host, path);
+  edited.digest = contentDigest(document.html);
   const pathInSite = relative(site, dirname(path)).replaceAll("\\", "/");
   return { ...document, baseAddress: folder.baseAddress, pathInSite, project };
 }
@@ -50,7 +53,7 @@ export async function saveHtmlStudioEdit(
   request: HtmlStudioSourceRequest & { html: string },
 ): Promise<HtmlStudioSavedEdit> {
   const saved = await saveHtmlStudioEditDocument(request?.sourceHtmlPath, request?.html, host.htmlStudioEdited);
-  host.htmlStudioEdited = saved.editableHtmlPath;
+  host.htmlStudioEdited = { path: saved.editableHtmlPath, digest: contentDigest(request.html) };
   return { status: "saved", ...saved };
 }
 
@@ -61,7 +64,7 @@ export async function changeHtmlStudioProject(
   const changes = HtmlStudioChanges.parse(request);
   const { sourceHtmlPath } = changes;
   const { htmlStudioProject: project, htmlStudioEdited } = host;
-  if (!project?.canRebuild || sourceHtmlPath !== htmlStudioEdited)
+  if (!project?.canRebuild || sourceHtmlPath !== htmlStudioEdited?.path)
     throw new Error(`No project has built this page: ${sourceHtmlPath}`);
   return changeProject(host, project, changes);
 }

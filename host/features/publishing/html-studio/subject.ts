@@ -2,6 +2,7 @@ import { htmlStudioMembers } from "../../../../bridge/channels/html-studio.ts";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import type { Subject } from "../../../subject.ts";
+import type { EditedPage } from "./documents.ts";
 import { openEditableCopy } from "./open-copy.ts";
 import * as operations from "./operations.ts";
 import { type ServedFolder, servedPrefix, serveHtmlStudioFile } from "./served-folder.ts";
@@ -10,7 +11,7 @@ export interface HtmlStudioState {
   /** The folder of the page that was read last; no other is served. */
   htmlStudioFolder: ServedFolder | null;
   /** The file whose text the page's editor began with or was last saved to. */
-  htmlStudioEdited: string | null;
+  htmlStudioEdited: EditedPage | null;
   /** What has built the page that was read last. */
   htmlStudioProject: HtmlStudioProject | null;
 }

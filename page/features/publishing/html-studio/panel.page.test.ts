@@ -210,6 +210,22 @@ test("the changes of a page that a project has built go into the project, and st
   expect(panel.saves).toEqual([]);
 });
 
+test("the panel opens with the page as it is by now, unless something in it is unsaved", async () => {
+  const files = { "/site/a.html": typingPage("Leaves") };
+  const panel = openStudio(files);
+  panel.edit("/site/a.html");
+  await footerIs("a.html | 桌面预览 · 已载入");
+  files["/site/a.html"] = typingPage("Needles");
+  panel.show?.();
+  await footerIs("a.html | 桌面预览 · 已载入");
+  await userEvent.click(byId("prepare"));
+  type("!");
+  await footerIs("a.html | 桌面预览 · 待保存");
+  panel.show?.();
+  await userEvent.click(byId("save-edit"));
+  await expect.poll(() => panel.saves[0]?.html).toContain("Needles!");
+});
+
 test("whoever edits a page that a build will write anew chooses where the changes go, and may still take a copy", async () => {
   const path = "/site/out/index.html";
   const panel = openStudio(

@@ -12,7 +12,7 @@ import type { Panel, PanelServices } from "../../panel.ts";
 import { createUnsavedReport } from "../../unsaved-report.ts";
 import { receiveEditorMessage } from "./editing.ts";
 import { acceptedPictures, replaceSelectedImage } from "./image-replace.ts";
-import { previewLeft, previewLoaded, setSourcePath } from "./preview.ts";
+import { loadPreview, previewLeft, previewLoaded, setSourcePath } from "./preview.ts";
 import { createStage } from "./stage.ts";
 import { type PreviewState, Studio, type StudioApi } from "./studio.ts";
 import { type TextKey, t } from "./texts.ts";
@@ -66,7 +66,12 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
     stage.update();
   }
 
-  return { render: renderPanel, hide: closeMenu, edit: (path) => setSourcePath(studio, path) };
+  /** The agent or another editor may have changed the page meanwhile. */
+  function show(): void {
+    if (studio.activeSourcePath && !studio.hasUnsavedChanges && !studio.saving) void loadPreview(studio);
+  }
+
+  return { render: renderPanel, show, hide: closeMenu, edit: (path) => setSourcePath(studio, path) };
 }
 
 function head({ back, close }: Services) {
