@@ -5,6 +5,7 @@ import type {
   WorkersAiTestResult,
 } from "../../shared/publishing/cloudflare.ts";
 import type {
+  LastRuns,
   PagesDeployAnswer,
   PagesDeployProgress,
   PagesDeployRequest,
@@ -25,6 +26,7 @@ export const publishingMembers = {
     "publishing:cf-deploy-pages",
   ),
   cfUploadR2: requestWithProgress<R2UploadRequest, R2UploadProgress, R2UploadResponse>("publishing:cf-upload-r2"),
+  cfLastRuns: request<[], LastRuns>("publishing:cf-last-runs"),
   cfStopPublishing: request<[run: PublishingRun], void>("publishing:cf-stop-publishing"),
   cfListUnfinished: request<[], UnfinishedRun[]>("publishing:cf-list-unfinished"),
   /** Removes the project of an unfinished deploy from Cloudflare. */

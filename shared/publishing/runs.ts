@@ -110,3 +110,17 @@ export interface R2UploadResponse {
   successCount: number;
   failureCount: number;
 }
+
+/** The newest run of its kind, for a window that was reloaded meanwhile. */
+export interface LastRun<Request, Progress, Answer> {
+  request: Request;
+  startedAt: number;
+  progress: Progress;
+  /** Absent while it runs. */
+  outcome?: { endedAt: number } & ({ answer: Answer } | { failure: string });
+}
+
+export interface LastRuns {
+  deploy?: LastRun<PagesDeployRequest, PagesDeployProgress, PagesDeployAnswer>;
+  upload?: LastRun<R2UploadRequest, R2UploadProgress, R2UploadResponse>;
+}

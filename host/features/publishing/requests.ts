@@ -5,6 +5,7 @@ import { progressReporter } from "../../core/request-door.ts";
 import { ifSavable } from "../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { desktopOf } from "../../host-desktop.ts";
+import { whileNoted } from "./runs.ts";
 
 export function answerPublishingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(cloudflareAccountMembers, {
@@ -28,12 +29,23 @@ export function answerPublishingRequests(door: RequestDoor, host: CorvantaBacken
     if (!(await desktopOf(host).openAddress(address))) throw new Error("The browser could not be opened.");
   }
   const { cfDeployPages, cfUploadR2, cfPickR2Uploads } = publishingMembers;
+  const { lastPublishingRuns: lastRuns } = host;
   door.answer(publishingMembers, {
     cfAuthorize: async () => (await host.authorizeCloudflare(openInBrowser)).config,
     cfCheckStatus: () => host.checkCloudflareStatus(),
-    cfDeployPages: (request, callId) =>
-      host.deployCloudflarePages(request, { onProgress: progressReporter(host, cfDeployPages, callId) }),
-    cfUploadR2: (request, callId) => host.uploadR2Objects(request, progressReporter(host, cfUploadR2, callId)),
+    cfDeployPages(request, callId) {
+      lastRuns.deploy = { request, startedAt: Date.now(), progress: { stage: "inspecting" } };
+      return whileNoted(lastRuns.deploy, progressReporter(host, cfDeployPages, callId), (onProgress) =>
+        host.deployCloudflarePages(request, { onProgress }),
+      );
+    },
+    cfUploadR2(request, callId) {
+      lastRuns.upload = { request, startedAt: Date.now(), progress: { stage: "bucket" } };
+      return whileNoted(lastRuns.upload, progressReporter(host, cfUploadR2, callId), (onProgress) =>
+        host.uploadR2Objects(request, onProgress),
+      );
+    },
+    cfLastRuns: async () => lastRuns,
     cfStopPublishing: (run) => host.stopPublishing(run),
     cfListUnfinished: () => host.listUnfinishedRuns(),
     cfTakeDown: (id) => host.takeDownDeploy(id),

@@ -1,4 +1,5 @@
-import { type PublishingRun, RUN_STOPPED } from "../../../shared/publishing/runs.ts";
+import { type LastRun, type PublishingRun, RUN_STOPPED } from "../../../shared/publishing/runs.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** "page" is the build of a project whose page was edited. */
@@ -16,6 +17,25 @@ export async function whilePublishing<Result>(
     return await work(run.controller.signal);
   } finally {
     host.publishingRuns.delete(run);
+  }
+}
+
+/** Notes in `run` how far the work is and how it ends. */
+export async function whileNoted<Progress, Answer>(
+  run: LastRun<unknown, Progress, Answer>,
+  report: (progress: Progress) => void,
+  work: (onProgress: (progress: Progress) => void) => Promise<Answer>,
+): Promise<Answer> {
+  try {
+    const answer = await work((progress) => {
+      run.progress = progress;
+      report(progress);
+    });
+    run.outcome = { endedAt: Date.now(), answer };
+    return answer;
+  } catch (error) {
+    run.outcome = { endedAt: Date.now(), failure: errorMessage(error) };
+    throw error;
   }
 }
 

@@ -1,3 +1,4 @@
+import type { LastRuns } from "../../../shared/publishing/runs.ts";
 import { SingleFlight } from "../../core/single-flight.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
@@ -25,6 +26,7 @@ export interface PublishingState {
   cloudflareConnector: CloudflareConnector | null;
   wranglerLogin: SingleFlight<wrangler.LoginResult>;
   publishingRuns: Set<{ kind: HostRun; controller: AbortController }>;
+  readonly lastPublishingRuns: LastRuns;
   /** By id, those that have ended without a known outcome. */
   readonly unfinishedRuns: Map<string, NotedRun>;
 }
@@ -76,6 +78,7 @@ function createState(host: CorvantaBackendHost): PublishingState {
     cloudflareConnector: null,
     wranglerLogin: new SingleFlight(),
     publishingRuns: new Set(),
+    lastPublishingRuns: {},
     unfinishedRuns: new Map(),
   };
 }

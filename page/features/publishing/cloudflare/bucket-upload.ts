@@ -1,9 +1,14 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { parentDirectoryOf } from "../../../../shared/publishing/publish-source.ts";
-import type { R2UploadItem, R2UploadProgress, R2UploadRequest } from "../../../../shared/publishing/runs.ts";
+import type {
+  R2UploadItem,
+  R2UploadProgress,
+  R2UploadRequest,
+  R2UploadResponse,
+} from "../../../../shared/publishing/runs.ts";
 import { fieldValue } from "./configuration.ts";
-import { followRun, startRun } from "./run-progress.ts";
-import { failure, type Workbench } from "./workbench.ts";
+import { type Ask, followRun, startRun } from "./run-progress.ts";
+import { failure, type Run, type Workbench } from "./workbench.ts";
 
 export const bucketNameOf = (bench: Workbench): string => fieldValue(bench, "bucket").trim();
 
@@ -46,6 +51,8 @@ export function runPickR2Uploads(bench: Workbench, mode: "files" | "folder"): Pr
 }
 
 export async function runUploadR2(bench: Workbench): Promise<void> {
+  await bench.resumed;
+  if (bench.isUploading) return;
   const request = {
     bucketName: bucketNameOf(bench),
     createIfMissing: bench.createsBucket,
@@ -54,12 +61,21 @@ export async function runUploadR2(bench: Workbench): Promise<void> {
     items: uploadItemsOf(bench.uploadPaths),
   };
   const upload = startRun<R2UploadProgress>({ stage: "bucket" });
+  await followUpload(bench, request.bucketName, upload, (onProgress) => bench.page.api.cfUploadR2(request, onProgress));
+}
+
+export async function followUpload(
+  bench: Workbench,
+  bucketName: string,
+  upload: Run<R2UploadProgress>,
+  ask: Ask<R2UploadProgress, R2UploadResponse>,
+): Promise<void> {
   bench.change({ upload, uploaded: null });
   bench.say("upload", null);
   await followRun(bench, "upload", upload, async (onProgress) => {
     try {
-      bench.uploaded = await bench.page.api.cfUploadR2(request, onProgress);
-      if (bench.uploaded.devUrlBase) bench.publicBuckets.set(request.bucketName, true);
+      bench.uploaded = await ask(onProgress);
+      if (bench.uploaded.devUrlBase) bench.publicBuckets.set(bucketName, true);
     } catch (error) {
       bench.say("upload", failure("uploadFailed", error));
     }

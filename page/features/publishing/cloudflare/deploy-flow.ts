@@ -1,9 +1,9 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { type CloudflarePublishSource, isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
-import type { PagesDeployProgress } from "../../../../shared/publishing/runs.ts";
+import type { PagesDeployAnswer, PagesDeployProgress } from "../../../../shared/publishing/runs.ts";
 import { readConfig, readUnfinished } from "./configuration.ts";
-import { followRun, startRun } from "./run-progress.ts";
-import { failure, notice, type Workbench } from "./workbench.ts";
+import { type Ask, followRun, startRun } from "./run-progress.ts";
+import { failure, notice, type Run, type Workbench } from "./workbench.ts";
 
 export type SourceKind = CloudflarePublishSource["kind"];
 
@@ -38,15 +38,27 @@ export function runPickSource(bench: Workbench, kind: SourceKind): Promise<void>
 
 /** With the id of an unfinished run it goes to the same address. */
 export async function runDeployPages(bench: Workbench, unfinishedId?: string): Promise<void> {
+  await bench.resumed;
   const { source } = bench;
   if (bench.isDeploying) return;
   if (!source?.sourcePath.trim()) return bench.say("deploy", notice("chooseFirst", "error"));
   const deploy = startRun<PagesDeployProgress>({ stage: "inspecting" });
-  bench.change({ deploy, deployed: null });
+  await followDeploy(bench, source, deploy, (onProgress) =>
+    bench.page.api.cfDeployPages({ source, unfinishedId }, onProgress),
+  );
+}
+
+export async function followDeploy(
+  bench: Workbench,
+  source: CloudflarePublishSource,
+  deploy: Run<PagesDeployProgress>,
+  ask: Ask<PagesDeployProgress, PagesDeployAnswer>,
+): Promise<void> {
+  bench.change({ source, deploy, deployed: null });
   bench.say("deploy", notice("deploying"));
   await followRun(bench, "deploy", deploy, async (onProgress) => {
     try {
-      const answer = await bench.page.api.cfDeployPages({ source, unfinishedId }, onProgress);
+      const answer = await ask(onProgress);
       if (!("code" in answer)) bench.change({ deployed: answer, notices: { ...bench.notices, deploy: null } });
       else if (answer.code === "OTHER_ACCOUNT") {
         bench.change({ deploy: null });

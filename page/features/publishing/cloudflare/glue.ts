@@ -4,6 +4,7 @@ import { showLastingToast, showToast } from "../../../controls/floating/toasts.t
 import { joinConversation } from "../../../conversation/neighbours.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import type { PageServices } from "../../panel.ts";
+import { isUntold } from "./untold-run.ts";
 
 const t = defineTexts({
   installing: {
@@ -48,9 +49,16 @@ export function startPublishing(page: PageServices): void {
     if (!account || isTold) return;
     isTold = true;
     tellUnfinished(page).catch((error) => console.warn("Unfinished runs can't be read.", error));
+    followRunning(page).catch((error) => console.warn("The last runs can't be read.", error));
   });
   // A gate or the connectors' dialog can start the installation too.
   page.api.onCfRuntimeInstalling((isInstalling) => isInstalling && showToast(t("installing")));
+}
+
+/** Of a run that a reload has left to itself, the panel tells the end, also while it is closed. */
+async function followRunning(page: PageServices): Promise<void> {
+  const runs = Object.values(await page.api.cfLastRuns());
+  if (runs.some(isUntold)) await page.load("plugin-cloudflare-delivery");
 }
 
 /** A page may be public without anybody knowing. The panel says what is there, and offers the way on. */

@@ -3,6 +3,8 @@ import { page, userEvent } from "vitest/browser";
 import { createDefaultCloudflareConfig } from "../../../../shared/publishing/cloudflare.ts";
 import {
   authorizationRequirement,
+  type LastRuns,
+  type PagesDeployResult,
   type TakeDownAnswer,
   type UnfinishedRun,
 } from "../../../../shared/publishing/runs.ts";
@@ -22,6 +24,7 @@ function show(requests: Partial<Services["api"]>) {
     cfGetConfig: async () => config,
     cfCheckStatus: async () => config,
     cfListUnfinished: async () => [],
+    cfLastRuns: async () => ({}),
     onCfRuntimeInstalling() {},
     ...requests,
   };
@@ -47,6 +50,24 @@ test("a deploy keeps its source, and a lost authorization opens the gate only ov
   panel.show?.();
   await press("发布到 Pages");
   await expect.poll(() => openGate.mock.calls[0]?.[0]).toMatchObject({ source: "cloudflare.publish" });
+});
+
+test("a deploy that a reload of the window has left to itself is shown, and so is its result", async () => {
+  const source = { kind: "html-file", origin: "manual-picker", sourcePath: "/site/tea.html", displayName: "" } as const;
+  const deploy: NonNullable<LastRuns["deploy"]> = {
+    request: { source },
+    startedAt: Date.now(),
+    progress: { stage: "uploading" },
+  };
+  const cfDeployPages = vi.fn();
+  const { panel } = show({ cfLastRuns: async () => ({ deploy }), cfDeployPages });
+  panel.publish("/site/other.html");
+  await says("tea.html · HTML 文件");
+  await expect.element(page.getByRole("button", { name: "发布到 Pages", exact: true })).toBeDisabled();
+  const result = { url: "https://tea.pages.dev", projectName: "tea", withheld: [] as string[] } as PagesDeployResult;
+  deploy.outcome = { endedAt: Date.now(), answer: result };
+  await says("https://tea.pages.dev");
+  expect(cfDeployPages).not.toHaveBeenCalled();
 });
 
 test("a page that may have gone public is named with its address, published to it again or taken down", async () => {

@@ -10,6 +10,7 @@ import { readConfig, readUnfinished, runSaveConfig } from "./configuration.ts";
 import { setSource } from "./deploy-flow.ts";
 import { pagesTab } from "./pages-tab.ts";
 import { button, noticeLine } from "./parts.ts";
+import { resumeRuns } from "./resume-runs.ts";
 import { t } from "./texts.ts";
 import { unfinishedRuns } from "./unfinished.ts";
 import { notice, type Services, Workbench } from "./workbench.ts";
@@ -24,6 +25,7 @@ export interface CloudflarePanel extends Panel {
 export function mount(root: HTMLElement, page: Services): CloudflarePanel {
   const bench = new Workbench(page, () => render(panel(bench), root));
   page.api.onCfRuntimeInstalling((isInstalling) => bench.change({ isInstalling }));
+  bench.resumed = resumeRuns(bench).catch((error) => console.warn("The last runs can't be read.", error));
   return {
     render: bench.render,
     show() {
@@ -37,7 +39,10 @@ export function mount(root: HTMLElement, page: Services): CloudflarePanel {
     },
     publish(source) {
       bench.tab = "html";
-      setSource(bench, source);
+      const isResumed = bench.resumedSource === (typeof source === "string" ? source : source.sourcePath);
+      bench.resumedSource = null;
+      if (isResumed) bench.render();
+      else setSource(bench, source);
     },
   };
 }

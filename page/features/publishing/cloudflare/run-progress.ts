@@ -22,12 +22,15 @@ export const startRun = <Reported>(progress: Reported): Run<Reported> => ({
   startedAt: Date.now(),
 });
 
+/** Starts a run, or joins one that goes on already. */
+export type Ask<Reported, Answer> = (onProgress: (progress: Reported) => void) => Promise<Answer>;
+
 /** Draws the run while `work` lasts. `work` returns true if it achieved everything, and never rejects. */
 export async function followRun<Reported>(
   bench: Workbench,
   kind: PublishingRun,
   run: Run<Reported>,
-  work: (onProgress: (progress: Reported) => void) => Promise<boolean>,
+  work: Ask<Reported, boolean>,
 ): Promise<void> {
   const clock = setInterval(() => bench.isShown && bench.render(), 1_000);
   const isDone = await work((progress) => {

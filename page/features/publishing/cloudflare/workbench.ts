@@ -58,6 +58,10 @@ export class Workbench {
   deployed: PagesDeployResult | null = null;
 
   unfinished: UnfinishedRun[] = [];
+  /** Resolves once it is known what the host was at when the window opened. */
+  resumed: Promise<void> = Promise.resolve();
+  /** The source of a deploy that an earlier window began, until the panel is opened for it. */
+  resumedSource: string | null = null;
 
   buckets: string[] | null = null;
   uploadPaths: string[] = [];

@@ -1,0 +1,52 @@
+// A reload of the window ends neither a deploy nor an upload. The new window follows them, and tells how they end.
+import type { LastRun } from "../../../../shared/publishing/runs.ts";
+import { followUpload } from "./bucket-upload.ts";
+import { followDeploy } from "./deploy-flow.ts";
+import type { Ask } from "./run-progress.ts";
+import { isUntold } from "./untold-run.ts";
+import type { Run, Workbench } from "./workbench.ts";
+
+const PAUSE_MS = 500;
+
+export async function resumeRuns(bench: Workbench): Promise<void> {
+  const { api } = bench.page;
+  const { deploy, upload } = await api.cfLastRuns();
+  const source = deploy?.request.source;
+  if (source && isUntold(deploy)) {
+    bench.resumedSource = source.sourcePath;
+    const ask = joining(async () => (await api.cfLastRuns()).deploy);
+    void followDeploy(bench, source, runOf(deploy), ask);
+  }
+  if (upload && isUntold(upload)) {
+    const { bucketName, keyPrefix, items, createIfMissing, enableDevUrl } = upload.request;
+    if (enableDevUrl !== "if-created") bench.publicBuckets.set(bucketName, enableDevUrl);
+    bench.change({
+      typed: { ...bench.typed, bucket: bucketName, prefix: keyPrefix ?? "" },
+      uploadPaths: items.map(({ localPath }) => localPath),
+      createsBucket: createIfMissing,
+    });
+    const ask = joining(async () => (await api.cfLastRuns()).upload);
+    void followUpload(bench, bucketName, runOf(upload), ask);
+  }
+}
+
+const runOf = <Progress>({ progress, startedAt }: LastRun<unknown, Progress, unknown>): Run<Progress> => ({
+  state: "active",
+  progress,
+  startedAt,
+});
+
+/** The host reports only to the window that began the run, so this one asks. */
+function joining<Progress, Answer>(
+  read: () => Promise<LastRun<unknown, Progress, Answer> | undefined>,
+): Ask<Progress, Answer> {
+  return async (onProgress) => {
+    for (let run = await read(); run; run = await read()) {
+      if (run.outcome && "answer" in run.outcome) return run.outcome.answer;
+      if (run.outcome) throw new Error(run.outcome.failure);
+      onProgress(run.progress);
+      await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+    }
+    throw new Error("The run is unknown.");
+  };
+}

@@ -1,0 +1,5 @@
+import type { LastRun } from "../../../../shared/publishing/runs.ts";
+
+/** What ended before this window began to load was told by the one before. */
+export const isUntold = ({ outcome }: LastRun<unknown, unknown, unknown>): boolean =>
+  !outcome || outcome.endedAt > performance.timeOrigin;
