@@ -57,7 +57,12 @@ async function tabTo(control: ReturnType<typeof button>): Promise<void> {
 async function activate(control: ReturnType<typeof button>): Promise<void> {
   await settled();
   await tabTo(control);
-  await press("Enter");
+  await pressEnterAnew();
+}
+
+/** No reader is as fast as a test: without a key in between, the press would count as the second half of the last one. */
+async function pressEnterAnew(): Promise<void> {
+  await press("Shift", "Enter");
 }
 
 function fileOf(title: string): { path: string; text: string } {
@@ -98,7 +103,7 @@ test("by keyboard alone a task is added, given a time, completed and reopened", 
 
   await activate(button("完成 Call the bank"));
   await hasFocus("[data-agenda-action=complete-confirm]");
-  await press("Enter");
+  await pressEnterAnew();
   await panel().getByText("今天的待处理事项已清空").waitFor();
   expect(fileOf("Call the bank").text).toContain('agenda_status: "completed"');
 

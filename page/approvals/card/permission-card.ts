@@ -3,6 +3,7 @@
 import { render as draw, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { clickCount } from "../../controls/floating/double-click.ts";
 import { approvalRequestIdentity, isPermissionApproval } from "../approval-identity.ts";
 import { cardStanding, cardView, type PermissionApprovalFlags } from "./card-view.ts";
 import {
@@ -77,8 +78,8 @@ export function createPermissionApproval(
     render();
   }
 
-  function handleClick({ target, detail: clickCount }: MouseEvent): void {
-    const button = (target as Element).closest<HTMLButtonElement>("button[data-action]:enabled");
+  function handleClick(event: MouseEvent): void {
+    const button = (event.target as Element).closest<HTMLButtonElement>("button[data-action]:enabled");
     const view = actions.current();
     const { approval } = view;
     if (!button || button.closest("[hidden]") || !approval || approval.sessionId !== view.sessionId) return;
@@ -90,8 +91,8 @@ export function createPermissionApproval(
       setMenuOpen(!menuOpen);
       return;
     }
-    // The second half of a double click would answer the next approval, which the user hasn't read.
-    if (clickCount > 1) return;
+    // A further quick click would answer the next approval, which the user hasn't read.
+    if (clickCount(event) > 1) return;
     const { canAllow, canDeny, canReload } = cardStanding(approval, view);
     const { sessionOption, commandSession, withoutPrograms } = renderPermissionApprovalActions(approval);
     setMenuOpen(false);

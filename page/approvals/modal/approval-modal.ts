@@ -3,6 +3,7 @@ import { render as draw, html, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
+import { clickCount } from "../../controls/floating/double-click.ts";
 import { icon } from "../../controls/icon.ts";
 import { isContentReviewApproval } from "../../shell/chrome/rail/content-review.ts";
 import { el } from "../../shell/elements.ts";
@@ -118,7 +119,7 @@ function decisions(approval: ApprovalRequest) {
       type="button"
       class="button ${look}"
       ?disabled=${state.approvalResolution !== null}
-      @click=${() => isAnswerable(approval) && handleResolveApproval(approval, decision)}
+      @click=${(event: MouseEvent) => clickCount(event) < 2 && isAnswerable(approval) && handleResolveApproval(approval, decision)}
     >
       ${t(decision)}
     </button>`;

@@ -4,6 +4,7 @@ import { render as draw, html, nothing } from "lit-html";
 import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { batchPromptsIn } from "../../../shared/media/batch-prompts.ts";
+import { clickCount } from "../../controls/floating/double-click.ts";
 import { mountMarkdownReviewEditor } from "../../conversation/text/review/review-editor.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -110,7 +111,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     const objection = isBusy ? "" : objectionTo(approval, draft.text);
     const exitButton =
       exit &&
-      html`<button type="button" class="button" ?disabled=${isBusy} @click=${() => answer("exit", approval)}>
+      html`<button type="button" class="button" ?disabled=${isBusy} @click=${(event: MouseEvent) => answer("exit", approval, event)}>
       ${t(exit)}
     </button>`;
     root.ariaLabel = t("card");
@@ -124,7 +125,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
             type="button"
             class="button primary"
             ?disabled=${isBusy || objection !== "" || draft.text.trim() === ""}
-            @click=${() => answer("confirm", approval)}
+            @click=${(event: MouseEvent) => answer("confirm", approval, event)}
           >
             ${t(isBusy ? "working" : confirm)}
           </button>
@@ -147,7 +148,9 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     }
   }
 
-  function answer(action: "confirm" | "exit", approval: ApprovalRequest): void {
+  function answer(action: "confirm" | "exit", approval: ApprovalRequest, event: MouseEvent): void {
+    // A further quick click would answer the next review, which the user hasn't read.
+    if (clickCount(event) > 1) return;
     const draft = draftOf(approval);
     // The card's own line tells a failure.
     if (!busy(approval)) whileBusy(draft, () => actions[action](approval, draft.text)).catch(() => {});

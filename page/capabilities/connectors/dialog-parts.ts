@@ -1,5 +1,6 @@
 // What the dialogs of all services are made of.
 import { html, nothing, type TemplateResult } from "lit-html";
+import { clickCount } from "../../controls/floating/double-click.ts";
 import { icon } from "../../controls/icon.ts";
 import { brandMark } from "../../shell/places/brand-mark.ts";
 import { catalogMark } from "../drawings/mark.ts";
@@ -39,7 +40,7 @@ export function actionButton(
 ): TemplateResult {
   const { kind = "", glyph, disabled = false, busy = false } = look;
   // The button that comes up under the pointer, such as "Cancel", must not take the second half of a double click.
-  const pressOnce = (event: MouseEvent) => event.detail < 2 && press();
+  const pressOnce = (event: MouseEvent) => clickCount(event) < 2 && press();
   return html`<button type="button" class="button ${kind}" data-action=${action} aria-busy=${busy} ?disabled=${disabled} @click=${pressOnce}>
     ${glyph && !busy ? icon(glyph) : nothing}${label}
   </button>`;

@@ -74,7 +74,8 @@ test("an expert's dialog summons with the first prompt that isn't blank, and clo
   await button("coach").click();
   await userEvent.keyboard("{Escape}");
   await expect.element(button("coach")).toHaveFocus();
-  await userEvent.keyboard("{Enter}{Enter}");
+  // Without a key in between the second press would belong to the first.
+  await userEvent.keyboard("{Enter}{Shift}{Enter}");
   expect(onSelectExpert.mock.calls).toEqual([["coach", "Ask coach"]]);
   await button("coach").click();
   hub.update({ ...catalog, experts: [expert("coach", { availability: "blocked" })] });

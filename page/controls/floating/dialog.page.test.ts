@@ -62,3 +62,15 @@ test("a dialog closes with its signal", async () => {
   panel.abort();
   expect([await answer, document.querySelector("dialog[open]")]).toEqual([undefined, null]);
 });
+
+test.for([
+  { actions: ["keep", "delete"], focused: "keep" },
+  { actions: ["delete", "keep"], focused: "keep" },
+  { actions: ["keep", "save"], focused: "save" },
+])("of $actions the focus goes to $focused", ({ actions, focused }) => {
+  void askInDialog({
+    title: "Sure?",
+    actions: actions.map((answer) => ({ answer, label: answer, danger: answer === "delete" })),
+  });
+  expect(document.activeElement?.textContent?.trim()).toBe(focused);
+});

@@ -53,6 +53,8 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
   // A field named "id" would hide the form's own.
   const formId = form.id;
   const main = actions.at(-1);
+  // Enter must not delete anything that the user hasn't gone to.
+  const focused = actions.findLast(({ danger }) => !danger);
   const answer = Promise.withResolvers<Answer | undefined>();
   let running: DialogAction<Answer> | undefined;
   let failure = "";
@@ -76,7 +78,7 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
     const values = new FormData(form);
     if (running || action.disabled?.(values)) return;
     if (!action.run) return close(action.answer);
-    const focused = document.activeElement as HTMLElement | null;
+    const lastFocus = document.activeElement as HTMLElement | null;
     running = action;
     failure = "";
     draw();
@@ -89,7 +91,7 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
     }
     running = undefined;
     draw();
-    (form.contains(focused) ? focused : (firstField() ?? focused))?.focus();
+    (form.contains(lastFocus) ? lastFocus : (firstField() ?? lastFocus))?.focus();
   }
 
   function button(action: DialogAction<Answer>, values: FormData): TemplateResult {
@@ -100,7 +102,7 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
       form=${formId}
       class="button ${action.danger ? "danger" : isMain ? "primary" : ""}"
       aria-busy=${isRunning}
-      ?autofocus=${isMain && !firstField()}
+      ?autofocus=${action === focused && !firstField()}
       ?disabled=${running ? !isRunning : action.disabled?.(values)}
       @click=${() => isMain || act(action)}
     >

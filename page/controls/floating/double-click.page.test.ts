@@ -1,7 +1,8 @@
 import { html, render } from "lit-html";
 import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import { holdSecondClicks } from "./double-click.ts";
+import { askInDialog } from "./dialog.ts";
+import { clickCount, holdSecondClicks } from "./double-click.ts";
 
 afterEach(() => document.body.replaceChildren());
 
@@ -94,4 +95,65 @@ test("a double click removes one row, also where the next one takes over its but
   draw();
   await userEvent.dblClick(list.querySelector("button")!);
   expect(runs).toEqual(["2", "3"]);
+});
+
+test("a fourth quick click belongs to the first three, which the browser no longer counts; one elsewhere doesn't", () => {
+  holdSecondClicks();
+  const counts: number[] = [];
+  const click = (detail: number, clientX: number) => {
+    for (const type of ["mousedown", "click"]) {
+      document.body.dispatchEvent(new MouseEvent(type, { detail, clientX, bubbles: true }));
+    }
+  };
+  document.body.addEventListener("click", (event) => counts.push(clickCount(event)));
+  for (const detail of [1, 2, 3, 1, 2]) click(detail, 10);
+  click(1, 60);
+  document.body.click();
+  expect(counts).toEqual([1, 2, 3, 4, 5, 1, 0]);
+});
+
+function openingButton(): { opener: HTMLElement; answered: () => string[] } {
+  const answers: string[] = [];
+  const opener = show("button", "Pay", () => {
+    const actions = [
+      { answer: "cancel", label: "Cancel" },
+      { answer: "pay", label: "Pay" },
+    ];
+    void askInDialog({ title: "Pay?", actions }).then((answer) => answers.push(answer ?? "none"));
+  });
+  opener.focus();
+  return { opener, answered: () => answers };
+}
+
+test("a held Enter opens one dialog and doesn't answer it; the next press does", async () => {
+  const { answered } = openingButton();
+  await userEvent.keyboard("{Enter>9/}");
+  expect([document.querySelectorAll("dialog[open]").length, answered()]).toEqual([1, []]);
+  // Whoever presses another key in between means the second.
+  await userEvent.keyboard("{Shift}{Enter}");
+  await expect.poll(answered).toEqual(["pay"]);
+});
+
+test("a held key goes on writing in a field", async () => {
+  holdSecondClicks();
+  const field = document.body.appendChild(document.createElement("textarea"));
+  field.focus();
+  await userEvent.keyboard("{Enter>3/}a{ >3/}");
+  expect(field.value).toBe("\n\n\na   ");
+});
+
+test.for(["Enter", " "])("a second quick press of %j stays with the control of the first", (key) => {
+  holdSecondClicks();
+  const press = (control: Element, options = {}) =>
+    control.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true, ...options }));
+  const button = (textContent: string) =>
+    document.body.appendChild(Object.assign(document.createElement("button"), { textContent }));
+  const first = button("Next month");
+  const second = button("Delete");
+  press(first, { key: "Tab" });
+  expect([press(first), press(first), press(second), press(second)]).toEqual([true, true, false, false]);
+  second.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  expect([press(second), press(second, { repeat: true })]).toEqual([true, false]);
+  second.textContent = "Delete all";
+  expect(press(second)).toBe(false);
 });

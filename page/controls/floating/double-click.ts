@@ -3,10 +3,17 @@
  * the first has opened, nor whatever stands where the pressed control was: it neither presses the next step's button nor
  * selects the texts of a screen that has just come. Nor does it end at once what "Start" has begun. A button that adds
  * something has `data-once`, and so adds one thing. Whoever clicks it a third time wants more of them.
+ *
+ * The same goes for Enter and the space bar: a key that is held, or pressed again at once, doesn't answer the dialog that
+ * it has opened, nor whatever else has got the focus. A held key presses a button once.
  */
+import { countClicks } from "./click-count.ts";
+
 const layers = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="menu"]';
 const controls = "button, a[href], summary, [role=button], [role=tab], [role=menuitem], [role=option]";
 const rows = "li, tr, article, [role=listitem], [role=row]";
+/** Nobody reads a question faster. */
+const SECOND_PRESS_MS = 400;
 
 const openLayers = (): Element[] => [...document.querySelectorAll(layers)].filter((layer) => layer.checkVisibility());
 
@@ -16,9 +23,24 @@ const controlOf = ({ target }: Event) => (target instanceof Element ? target.clo
 const nameOf = (control: Element | null) =>
   (control?.ariaLabel || control?.textContent?.trim())?.replaceAll(/[\d.,]+/g, "");
 
+interface Pressed {
+  control: Element;
+  name: string | undefined;
+  hasLostRow(): boolean;
+}
+
 let openAtFirstPress: ReadonlySet<Element> = new Set();
 let thereAtFirstPress = new WeakSet<Element>();
-let pressed: { control: Element; name: string | undefined; hasLostRow(): boolean } | undefined;
+let pressed: Pressed | undefined;
+let pressedByKey: Pressed | undefined;
+/** As long as the same key may come again at once. */
+let keySeries: { key: string; lastAt: number } | undefined;
+let countOf: ReturnType<typeof countClicks> | undefined;
+
+/** Which click of a quick series in one place it is; 0 for one that a key or a script has made. */
+export const clickCount = (event: MouseEvent): number => countOf?.(event) ?? event.detail;
+
+const press = (control: Element): Pressed => ({ control, name: nameOf(control), hasLostRow: rowWatch(control) });
 
 function rowWatch(control: Element): () => boolean {
   const list = control.closest(rows)?.parentElement;
@@ -27,14 +49,14 @@ function rowWatch(control: Element): () => boolean {
 }
 
 function holdSecondClick(event: MouseEvent): void {
-  // A key's click has no count.
-  if (event.detail === 1 && event.type === "mousedown") {
+  const count = clickCount(event);
+  if (count === 1 && event.type === "mousedown") {
     const control = controlOf(event);
     openAtFirstPress = new Set(openLayers());
     thereAtFirstPress = new WeakSet(document.querySelectorAll(controls));
-    pressed = control ? { control, name: nameOf(control), hasLostRow: rowWatch(control) } : undefined;
+    pressed = control ? press(control) : undefined;
   }
-  if (event.detail < 2 || (openLayers().every((layer) => openAtFirstPress.has(layer)) && meetsPressed(event))) return;
+  if (count < 2 || (openLayers().every((layer) => openAtFirstPress.has(layer)) && meetsPressed(event, count))) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
@@ -43,15 +65,46 @@ function holdSecondClick(event: MouseEvent): void {
  * A control may have been drawn anew by its first click, as the arrows of a calendar are. One that stood elsewhere before
  * belongs to the next row, which has moved up. So does the same one in a list that has lost a row, as it may show the next.
  */
-function meetsPressed(event: MouseEvent): boolean {
+function meetsPressed(event: MouseEvent, count: number): boolean {
   const control = controlOf(event);
   if (!pressed || (control === pressed.control && event.type !== "click")) return true;
-  if (!control || (event.detail === 2 && control.matches("[data-once]"))) return false;
+  if (!control || (count === 2 && control.matches("[data-once]"))) return false;
   if (pressed.hasLostRow()) return false;
   return (control === pressed.control || !thereAtFirstPress.has(control)) && nameOf(control) === pressed.name;
 }
 
+function holdSecondKey(event: KeyboardEvent): void {
+  const { key, target, repeat, timeStamp } = event;
+  if (event.isComposing || !(target instanceof Element)) return;
+  if (key !== "Enter" && key !== " ") {
+    endKeySeries();
+    return;
+  }
+  const isSecond = key === keySeries?.key && timeStamp - keySeries.lastAt < SECOND_PRESS_MS;
+  if (!repeat && !isSecond) {
+    pressedByKey = press(target);
+    keySeries = { key, lastAt: timeStamp };
+    return;
+  }
+  if (keySeries) keySeries.lastAt = timeStamp;
+  const isButton = target.matches(controls);
+  const meetsSame = target === pressedByKey?.control && !(isButton && (repeat || hasChanged(pressedByKey)));
+  if (meetsSame) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+const hasChanged = ({ control, name, hasLostRow }: Pressed) => nameOf(control) !== name || hasLostRow();
+
+/** Who types or clicks between two presses means the second. */
+function endKeySeries(): void {
+  keySeries = undefined;
+}
+
 /** Listens once, however often it is called. */
 export function holdSecondClicks(): void {
+  countOf ??= countClicks();
   for (const type of ["mousedown", "click", "dblclick"] as const) addEventListener(type, holdSecondClick, true);
+  addEventListener("keydown", holdSecondKey, true);
+  for (const type of ["mousedown", "input"] as const) addEventListener(type, endKeySeries, true);
 }

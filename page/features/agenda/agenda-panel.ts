@@ -1,5 +1,6 @@
 import { render } from "lit-html";
 import type { AgendaEvent } from "../../../shared/agenda/events.ts";
+import { clickCount } from "../../controls/floating/double-click.ts";
 import type { Panel, PanelServices } from "../panel.ts";
 import { createUnsavedReport } from "../unsaved-report.ts";
 import { actions, dismissTopOverlay, openItem, workbenchHandlers } from "./actions.ts";
@@ -128,6 +129,6 @@ function listen(agenda: Agenda): void {
     if (!(event.target as Element).matches("[data-agenda-modal-layer]")) return;
     // The focus stays in the modal. The second press of a double click must not close what the first one opened.
     event.preventDefault();
-    if (event.detail === 1) dismissTopOverlay(agenda);
+    if (clickCount(event) === 1) dismissTopOverlay(agenda);
   });
 }

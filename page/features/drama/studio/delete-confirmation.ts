@@ -39,8 +39,6 @@ export function openDramaDeleteConfirmation(options: DramaDeleteConfirmation): (
   const dialog = form.closest("dialog")!;
   dialog.role = "alertdialog";
   dialog.dataset.dramaDeleteDialog = "true";
-  // Enter must not delete.
-  dialog.querySelector<HTMLElement>(".actions .button")?.focus();
   return () => close();
 }
 

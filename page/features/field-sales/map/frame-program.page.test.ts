@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { standInMapScript } from "../../../../dev/map/serve-sdk.ts";
+import { countClicks } from "../../../controls/floating/click-count.ts";
 import type { FrameMessage, MapCalls } from "./frame-messages.ts";
 import { runMapFrame } from "./frame-program.ts";
 import { parseDistrictSdkResult, readCenter } from "./regions.ts";
@@ -13,7 +14,7 @@ beforeAll(async () => {
   addEventListener("message", receive);
   const script = URL.createObjectURL(new Blob([standInMapScript("key")], { type: "text/javascript" }));
   const settings = { script, securityJsCode: "code", plugins: [] };
-  frame.srcdoc = `<body><script>(${runMapFrame})(${JSON.stringify(settings)}, ${readCenter})</script>`;
+  frame.srcdoc = `<body><script>(${runMapFrame})(${JSON.stringify(settings)}, ${readCenter}, ${countClicks})</script>`;
   document.body.append(frame);
   await vi.waitUntil(() => heard.some(({ kind }) => kind === "loaded"), { timeout: 20_000 });
 });

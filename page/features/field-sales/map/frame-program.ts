@@ -68,7 +68,12 @@ interface ShownMap {
   route?: SdkDriving;
 }
 
-export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown) => LngLat | undefined): void {
+export function runMapFrame(
+  settings: FrameSettings,
+  readCenter: (point: unknown) => LngLat | undefined,
+  countClicks: () => (event: MouseEvent) => number,
+): void {
+  const clickCount = countClicks();
   const holder = parent;
   const maps = new Map<MapName, ShownMap>();
   const scope = globalThis as typeof globalThis & { AMap?: MapScript; _AMapSecurityConfig?: object };
@@ -234,10 +239,11 @@ export function runMapFrame(settings: FrameSettings, readCenter: (point: unknown
   addEventListener("message", ({ source, data }) => {
     if (source === holder && typeof data?.id === "number") void answer(data);
   });
-  addEventListener("click", ({ target, detail }) => {
+  addEventListener("click", (event) => {
+    const { target } = event;
     const button = target instanceof Element && target.closest<HTMLElement>("[data-fs-plan-add-site]");
     // A double click adds one customer.
-    if (button && detail < 2) tell({ kind: "add", siteId: button.dataset.fsPlanAddSite! });
+    if (button && clickCount(event) < 2) tell({ kind: "add", siteId: button.dataset.fsPlanAddSite! });
   });
   offerStorage();
   load();

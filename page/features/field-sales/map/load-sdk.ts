@@ -2,6 +2,7 @@
 // The map's script is foreign code. It runs in a frame without an origin, and the page reaches it by messages alone.
 import type { MapView } from "../../../../shared/field-sales/map-markers.ts";
 import { createSignal, type Signal } from "../../../../shared/signal.ts";
+import { countClicks } from "../../../controls/floating/click-count.ts";
 import { createSandboxedFrame } from "../../../preview-frame/sandboxed-frame.ts";
 import { t } from "../texts.ts";
 import frameStyles from "./frame.css?raw";
@@ -155,7 +156,7 @@ function frameDocument(settings: Parameters<typeof runMapFrame>[0]): string {
   const given = JSON.stringify(settings).replaceAll("<", "\\u003c");
   return `<!doctype html><html lang="zh-CN" style="color-scheme: ${currentTheme()}"><meta charset="utf-8">
 <style>:root { ${themeTokens()} } ${frameStyles}</style>
-<body><script>(${runMapFrame})(${given}, ${readCenter});</script></body></html>`;
+<body><script>(${runMapFrame})(${given}, ${readCenter}, ${countClicks});</script></body></html>`;
 }
 
 const usedTokens = frameStyles.match(/--[\w-]+/g) ?? [];

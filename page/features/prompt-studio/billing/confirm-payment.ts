@@ -26,21 +26,16 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
   function finish(confirmed: boolean): void {
     if (finishOpen !== finish) return;
     finishOpen = null;
-    removeEventListener("keydown", filterKey, { capture: true });
+    removeEventListener("keydown", takeEscape, { capture: true });
     dialog.close();
     answer.resolve(confirmed);
   }
 
-  /** The held key that opened the dialog must neither pay nor cancel; the modal sees to the second click. */
-  function filterKey(event: KeyboardEvent): void {
-    if (event.isComposing) return;
-    if (event.key === "Escape") {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      finish(false);
-    } else if (event.repeat && (event.key === "Enter" || event.key === " ")) {
-      event.preventDefault();
-    }
+  function takeEscape(event: KeyboardEvent): void {
+    if (event.isComposing || event.key !== "Escape") return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    finish(false);
   }
 
   render(
@@ -54,7 +49,7 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
   );
   if (mark) dialog.querySelector<HTMLElement>(".primary")!.dataset[mark] = "true";
   finishOpen = finish;
-  addEventListener("keydown", filterKey, { capture: true });
+  addEventListener("keydown", takeEscape, { capture: true });
   showModalOnce(dialog);
   return answer.promise;
 }

@@ -25,7 +25,8 @@ beforeEach(() => {
 test("the evaluation log is switched on only after the user has confirmed it", async () => {
   for (const [answer, isOn] of [
     ["{Escape}", false],
-    ["{Enter}", true],
+    ["{Enter}", false],
+    ["{Tab}{Enter}", true],
   ] as const) {
     const change = handleEvaluationLogRecordingToggle(true);
     await userEvent.keyboard(answer);
