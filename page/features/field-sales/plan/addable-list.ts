@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { AddableSite } from "../../../../shared/field-sales/addable-sites.ts";
 import type { AddablePage, FieldSalesOverview } from "../../../../shared/field-sales/customer-pages.ts";
 import { growingRows } from "../../../controls/content/growing-rows.ts";
+import { clickCount } from "../../../controls/floating/double-click.ts";
 import { icon } from "../../../controls/icon.ts";
 import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import { tierText } from "../map/markers.ts";
@@ -39,7 +40,8 @@ export class AddableList {
     }
     const last = this.#wanted;
     const isSameList = planId === last?.planId && filter === last.filter;
-    if (isSameList && data === last.data) return;
+    // Below a pointer the rows stay where they are, so that a click meets the customer that it was meant for.
+    if (isSameList && (data === last.data || document.querySelector(".field-addable:hover"))) return;
     // Who adds a customer from far down the list goes on from there.
     void this.#read({ data, planId, filter, count: isSameList ? last.count : SITES_AT_ONCE });
   }
@@ -64,10 +66,11 @@ export class AddableList {
       return html`<p class="field-note">${t(this.#plans.planId ? "nothingToAdd" : "choosePlanFirst")}</p>`;
     }
     const more = () => this.#wanted && void this.#read({ ...this.#wanted, count: sites.length + SITES_AT_ONCE });
-    return html`<ul class="field-addable">${growingRows(
+    const planned = new Set([...this.#plans.stops.map(({ siteId }) => siteId), ...this.#plans.adding]);
+    return html`<ul class="field-addable" @pointerleave=${() => this.#plans.fieldSales.draw()}>${growingRows(
       sites,
       ({ siteId }) => siteId,
-      (site) => this.#row(site),
+      (site) => this.#row(site, planned.has(site.siteId)),
     )}</ul>
       ${
         sites.length < total
@@ -76,15 +79,15 @@ export class AddableList {
       }`;
   }
 
-  #row({ siteId, companyName, tier, stage, address }: AddableSite): TemplateResult {
+  #row({ siteId, companyName, tier, stage, address }: AddableSite, isPlanned: boolean): TemplateResult {
     const label = t("add", { name: companyName });
     // The second click of a double one would meet the next customer.
-    const add = ({ detail }: MouseEvent) => detail < 2 && void this.#plans.addSites([siteId]);
+    const add = (event: MouseEvent) => clickCount(event) < 2 && void this.#plans.addSites([siteId]);
     return html`<li>
       <strong>${companyName}</strong>
       <span>${[tierText(tier), stage, address].filter(Boolean).join(" · ")}</span>
-      <button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} ?disabled=${this.#plans.isBusy} @click=${add}>
-        ${icon("plus")}
+      <button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} ?disabled=${isPlanned || this.#plans.routing !== null} @click=${add}>
+        ${icon(isPlanned ? "check" : "plus")}
       </button>
     </li>`;
   }

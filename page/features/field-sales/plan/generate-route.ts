@@ -12,9 +12,12 @@ import type { TransportMode, VisitPlans } from "./visit-plans.ts";
 
 /** Measures the plan's visits in their order, and lets the host spread them over days. */
 export async function generateRoute(plans: VisitPlans): Promise<void> {
-  const { planId, data, mode } = plans;
+  const { planId, mode } = plans;
   if (!planId) return plans.say(t("choosePlanToRoute"));
-  if (!data || plans.routing) return;
+  // Customers that are still being added belong to the route.
+  await plans.lastChange;
+  const { data } = plans;
+  if (!data || plans.routing || planId !== plans.planId) return;
   const points = selectRoutableStops(plans.stops, data.sites);
   const facts = { totalStops: plans.stops.length, locatedStops: points.length, hasOrigin: Boolean(plans.origin) };
   const { ok, message } = describeRouteReadiness(facts);
@@ -24,7 +27,6 @@ export async function generateRoute(plans: VisitPlans): Promise<void> {
   if (mode === "transit" && !city) return plans.say(t("cityNeeded"));
 
   const isLatest = plans.routes.begin();
-  plans.isBusy = true;
   plans.routing = mode;
   plans.say("");
   try {
@@ -34,8 +36,6 @@ export async function generateRoute(plans: VisitPlans): Promise<void> {
     if (isLatest()) plans.fail("routeFailed", error);
   } finally {
     if (isLatest()) plans.routing = null;
-    // Another plan's route may have begun meanwhile.
-    plans.isBusy = plans.routing !== null;
     plans.fieldSales.draw();
   }
 }

@@ -142,8 +142,8 @@ function routeColumn(plans: VisitPlans): TemplateResult {
 }
 
 /** The window renders often, and there may be thousands of customers. */
-const shownInPool = ({ data, planId, filter, mapState, showsList, isBusy, candidates }: VisitPlans) => [
-  ...[data, planId, filter, mapState, showsList, isBusy, candidates],
+const shownInPool = ({ data, planId, filter, mapState, showsList, routing, adding, candidates }: VisitPlans) => [
+  ...[data, planId, filter, mapState, showsList, routing, adding, candidates],
   currentLanguage(),
 ];
 

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import type { VisitStop } from "../../../../shared/field-sales/records.ts";
+import { clickCount } from "../../../controls/floating/double-click.ts";
 import { icon } from "../../../controls/icon.ts";
 import { renderTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
@@ -71,9 +72,9 @@ function stopCard(plans: VisitPlans, stop: VisitStop, place: number): TemplateRe
     list.querySelector<HTMLElement>(`[data-stop="${CSS.escape(stop.id)}"] .field-handle`)?.focus();
   }
 
-  function remove({ detail }: MouseEvent): void {
+  function remove(event: MouseEvent): void {
     // The second click of a double one would meet the next customer.
-    if (detail < 2) void plans.change("removeFailed", () => plans.fieldSales.api.fsRemoveStop(stop.id));
+    if (clickCount(event) < 2) void plans.change("removeFailed", () => plans.fieldSales.api.fsRemoveStop(stop.id));
   }
 
   return html`<li
@@ -93,7 +94,7 @@ function stopCard(plans: VisitPlans, stop: VisitStop, place: number): TemplateRe
       <button type="button" class="icon-button small field-handle" aria-label=${t("move", { name })} data-tooltip=${t("move", { name })} @keydown=${moveByKey}>
         ${icon("grip-vertical")}
       </button>
-      <button type="button" class="icon-button small" aria-label=${t("removeStopNamed", { name })} data-tooltip=${t("removeStop")} ?disabled=${plans.isBusy} @click=${remove}>
+      <button type="button" class="icon-button small" aria-label=${t("removeStopNamed", { name })} data-tooltip=${t("removeStop")} ?disabled=${plans.routing !== null} @click=${remove}>
         ${icon("x")}
       </button>
     </div>

@@ -43,8 +43,8 @@ export class VisitPlans {
   showsList = false;
   summary = "";
   hasFailed = false;
-  /** Keeps changes of stops and a route apart. */
-  isBusy = false;
+  /** Customers on their way into the plan. */
+  adding: readonly string[] = [];
   /** Never fails. */
   lastChange: Promise<unknown> = Promise.resolve();
   lastKeyMove: Promise<void> = Promise.resolve();
@@ -163,7 +163,6 @@ export class VisitPlans {
       this.say(t("busy"));
       return false;
     }
-    this.isBusy = true;
     try {
       await step();
       await this.reload();
@@ -172,10 +171,6 @@ export class VisitPlans {
     } catch (error) {
       this.fail(failure, error);
       return false;
-    } finally {
-      // A route may have begun meanwhile.
-      this.isBusy = this.routing !== null;
-      this.fieldSales.draw();
     }
   }
 
@@ -211,7 +206,11 @@ export class VisitPlans {
   async addSites(siteIds: string[]): Promise<void> {
     const { planId } = this;
     if (!planId) return this.say(t("choosePlanFirst"));
+    this.adding = [...this.adding, ...siteIds];
+    this.fieldSales.draw();
     await this.change("addFailed", () => this.fieldSales.api.fsAddSitesToPlan(planId, siteIds));
+    this.adding = this.adding.filter((id) => !siteIds.includes(id));
+    this.fieldSales.draw();
   }
 
   /** Makes the plan's map, once for all who wait for it. */
@@ -317,7 +316,6 @@ export class VisitPlans {
   destroy(state: MapState = { kind: "none" }): void {
     this.routes.invalidate();
     this.routing = null;
-    this.isBusy = false;
     void this.sdk?.call("destroyMap", "plan").catch(() => undefined);
     this.sdk = undefined;
     this.mapState = state;
