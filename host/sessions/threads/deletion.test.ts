@@ -1,5 +1,7 @@
-import { expect, test } from "vitest";
+import { copyFileSync, existsSync, writeFileSync } from "node:fs";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
+import { createMessage } from "../../core/records/session-message.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { answerSessionRequests } from "../session-requests.ts";
 
@@ -31,3 +33,34 @@ test("others have their turn between many deletions at once", async () => {
   expect(answers.map(({ deleted }) => deleted)).toEqual(ids.map(() => true));
   expect(left.size).toBeGreaterThanOrEqual(ids.length);
 });
+
+test.each(["whole", "damaged"])(
+  "a kill amid deletions leaves no log and no thread, with a %s document",
+  async (state) => {
+    const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+    onTestFinished(() => warn.mockRestore());
+    const killed = createTestHost();
+    const logOf = (id: string) => killed.getSessionEventLog(id).path;
+    for (const id of ["deleted", "kept"]) {
+      killed.sessions.set(id, { ...addTestSession(killed, id), messages: [createMessage("user", "You", "Hello")] });
+    }
+    await killed.saved();
+    killed.clearSessionEventLog = () => {
+      killed.disposed = true;
+    };
+    await killed.deleteSessions(["deleted"]);
+    await killed.saved();
+    expect(existsSync(logOf("deleted"))).toBe(true);
+    if (state === "damaged") {
+      copyFileSync(killed.storageFile, killed.workbenchStateWriter.previousFile);
+      writeFileSync(killed.storageFile, "");
+    }
+
+    const next = createTestHost(killed.storageRoot);
+    expect([...next.sessions.keys()]).toEqual(["kept"]);
+    await next.saved();
+    expect(["deleted", "kept"].map((id) => existsSync(logOf(id)))).toEqual([false, true]);
+    await next.saved();
+    expect(next.buildPersistedState().deletedSessions).toBeUndefined();
+  },
+);

@@ -42,19 +42,25 @@ function removeThread(host: CorvantaBackendHost, sessionId: string): boolean {
   forgetSession(host, sessionId);
   if (!exists) host.clearSessionEventLog(sessionId);
   if (exists) {
-    // Not before the save: should that never succeed, the thread comes back and needs its log.
-    host.afterSave(() => {
-      host.clearSessionEventLog(sessionId);
-      // The document before still holds the thread, until the next save takes its place.
-      host.schedulePersist();
-    });
+    clearLogAfterSave(host, sessionId);
     removeFromWorkbench(host, sessionId);
     if (host.activeSessionId === sessionId) {
       host.activeSessionId = host.recentSessions.find(({ id }) => host.sessions.has(id))?.id ?? null;
     }
-    host.schedulePersist();
   }
   return exists;
+}
+
+/** Not before the save: should that never succeed, the thread comes back and needs its log. */
+export function clearLogAfterSave(host: CorvantaBackendHost, sessionId: string): void {
+  host.deletedSessions.add(sessionId);
+  host.afterSave(() => {
+    host.clearSessionEventLog(sessionId);
+    host.deletedSessions.delete(sessionId);
+    // The document before still holds the thread, until the next save takes its place.
+    host.schedulePersist();
+  });
+  host.schedulePersist();
 }
 
 function stopWork(host: CorvantaBackendHost, sessionId: string): void {

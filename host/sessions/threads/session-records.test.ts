@@ -61,9 +61,11 @@ test("a thread is created, renamed and deleted, and nothing of it is left", asyn
   next.appendSessionEvent(thread.id, "approval.resolved", "late", {});
   expect(() => next.ensureSessionRuntime(thread.id)).toThrow(`Session "${thread.id}" is no longer available.`);
   expect([logPath, artifacts[0]!.path].filter((path) => existsSync(path))).toEqual([]);
-  expect(readFileSync(next.storageFile, "utf8")).not.toContain(thread.id);
+  expect(readFileSync(next.storageFile, "utf8")).not.toContain("Build a shop");
+  // The next save knows that the log is gone too.
+  await eventually(() => expect(readFileSync(next.storageFile, "utf8")).not.toContain(thread.id));
   const { previousFile } = next.workbenchStateWriter;
-  await eventually(() => expect(readFileSync(previousFile, "utf8")).not.toContain(thread.id));
+  await eventually(() => expect(readFileSync(previousFile, "utf8")).not.toContain("Build a shop"));
   expect(next.deleteSession({ sessionId: thread.id }).deleted).toBe(false);
 });
 

@@ -39,6 +39,7 @@ export const storedMembers = {
   accountAuth: "whole",
   preferences: "whole",
   sessions: "list by thread",
+  deletedSessions: "whole",
   sessionInboxSnapshots: "table by thread",
   sessionInboxMutationResults: "table by thread",
   inferenceAcceptances: "table by thread",

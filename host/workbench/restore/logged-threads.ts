@@ -82,6 +82,9 @@ export function withLoggedThreads(document: StoredWorkbenchState, logFolder: str
   }
 
   const logs = logsIn(logFolder);
+  for (const id of listOf(document.deletedSessions)) {
+    if (isNonBlank(id)) logs.delete(sessionLogFileName(logIdentifier(id)));
+  }
   const known = listOf(document.sessions).map((thread) => {
     if (!isStoredThread(thread)) return thread;
     const name = sessionLogFileName(logIdentifier(thread.id));

@@ -23,10 +23,14 @@ test("what is written from cached pieces is the document built afresh, whatever 
     () => Array.from({ length: 450 }, (_, number) => claim(`action-${number}`)),
     () => Object.assign(host.sideEffectActionLedger.get("action-300")!, { status: "completed" }),
     () => Array.from({ length: 450 }, (_, number) => host.registerMainAgentOfTurn(first!, `turn-${number}`)),
-    () => host.deleteSession({ sessionId: "第二" }),
+    async () => {
+      host.deleteSession({ sessionId: "第二" });
+      // Once that is saved its log goes, and then the next save no longer names the thread.
+      await host.saved();
+    },
   ];
   for (const change of changes) {
-    change();
+    await change();
     await host.saved();
     expect(readFileSync(host.storageFile, "utf8")).toBe(JSON.stringify(host.buildPersistedState()));
   }
