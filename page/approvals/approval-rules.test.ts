@@ -55,9 +55,9 @@ test.each([
 
 test("the card shows where a link leads, and no line of a file's content can pass for an input", () => {
   const request = { ...fileApproval("write_file", ["/etc/hosts"]), editableText: "a\npath: harmless.txt" };
-  expect(permissionApprovalContent(request).command).toBe(
+  expect(permissionApprovalContent(request).operations).toEqual([
     'write_file\ntargets: [{"path":"link","resolvedPath":"/etc/hosts"}]\ncontent:\n  a\n  path: harmless.txt',
-  );
+  ]);
 });
 
 test.each([
@@ -80,8 +80,8 @@ test.each([
   expect(isWecomAuthorizationUrl(url)).toBe(isLink);
 });
 
-test("the card shows where a link leads and what control characters would hide", () => {
-  const input = { path: "/project/notes.md", resolvedPath: "/project/notes.md", content: "a\u202eb\r\nc" };
+test("the card shows where a link leads, whatever the model says of it", () => {
+  const input = { path: "/project/notes.md", resolvedPath: "/project/notes.md" };
   const targets = [{ path: input.path, canonicalPath: "/project/.git/config" }];
   const request = approval({
     providerContinuation: {
@@ -93,7 +93,6 @@ test("the card shows where a link leads and what control characters would hide",
       operations: [{ toolCallId: "generated-0", operation: "write_file", inputFingerprint: "", targets }],
     },
   });
-  const { command } = permissionApprovalContent(request);
-  expect(command).toMatch(/^write_file\nresolvedPath: \/project\/.git\/config\npath: \/project\/notes.md\n/);
-  expect(command).toContain("a⟨U+202E⟩b\r");
+  const [operation] = permissionApprovalContent(request).operations;
+  expect(operation).toMatch(/^write_file\nresolvedPath: \/project\/.git\/config\npath: \/project\/notes.md$/);
 });

@@ -1,7 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/approval-request.ts";
 import { diffLines } from "../../controls/content/diff.ts";
+import { byPlace, growingRows } from "../../controls/content/growing-rows.ts";
 import { icon } from "../../controls/icon.ts";
+import { longOperation } from "./long-text.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
 import { permissionApprovalContent, statedPurpose } from "./permission-content.ts";
 import {
@@ -33,7 +35,7 @@ export function cardStanding(
   { busy, refreshing, refreshFailed, paused }: PermissionApprovalFlags,
 ) {
   const content = permissionApprovalContent(approval);
-  const missing = content.command.trim() === "";
+  const missing = content.operations.length === 0;
   const syncing = refreshing && !refreshFailed;
   const canDeny = !busy && !refreshing && !refreshFailed;
   return { content, missing, syncing, canDeny, canAllow: canDeny && !paused && !missing, canReload: !busy && !syncing };
@@ -42,7 +44,7 @@ export function cardStanding(
 export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFlags, menuOpen: boolean): TemplateResult {
   const { content, missing, syncing, canDeny, canAllow, canReload } = cardStanding(approval, flags);
   const { note } = renderPermissionApprovalActions(approval);
-  const [firstLine] = content.command.split("\n", 1);
+  const { overwrites = [] } = approval;
   const summary = permissionSummary(approval, content);
   const purpose = statedPurpose(approval);
   const details = renderFilePermissionDetails(approval) ?? renderCommandPermissionDetails(approval);
@@ -57,11 +59,11 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
     </header>
     ${summary && summaryView(summary)}
     <div class="permission-body">
-      ${approval.overwrites?.map(overwriteView)}
+      ${overwrites.length > 0 ? html`<div class="permission-overwrites">${growingRows(overwrites, byPlace, overwriteView)}</div>` : nothing}
       ${
         missing
           ? nothing
-          : html`<pre class="permission-operation" tabindex="0"><strong>${firstLine}</strong>${withEditsTinted(content.command.slice(firstLine?.length))}</pre>`
+          : html`<pre class="permission-operation" tabindex="0">${growingRows(content.operations, byPlace, operationView)}</pre>`
       }
       ${purpose && html`<p class="permission-note">${purpose}</p>`}
       ${content.meta && html`<p class="permission-meta">${icon("folder")}<span>${content.meta}</span></p>`}
@@ -81,6 +83,8 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
       ${allowControl(approval, !canAllow, menuOpen)}
     </footer>`;
 }
+
+const operationView = (operation: string) => html`<div>${longOperation(operation)}</div>`;
 
 /** A diff may be cut or masked, so the exact operation still follows it. */
 function overwriteView({ path, diff, changedMeanwhile }: Overwrite): TemplateResult {
@@ -125,12 +129,4 @@ function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: bo
       <i class="ti ti-${menuOpen ? "x" : "chevron-down"}" aria-hidden="true"></i>
     </button>
   </div>`;
-}
-
-/** The two sides of an edit, each with its indented lines, read as a diff. */
-function withEditsTinted(operations: string) {
-  return operations.split(/^((?:old|new)_string:.*(?:\n {2}.*)*)/m).map((part, index) => {
-    if (index % 2 === 0) return part;
-    return part.startsWith("old") ? html`<del>${part}</del>` : html`<ins>${part}</ins>`;
-  });
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { buildWebsiteClonerEvidenceApprovalDetail } from "../../../host/features/website-cloner/approval-texts.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { currentInlineApprovalIsBeingReviewed } from "../../conversation/tools/approval-in-view.ts";
 import { state } from "../../shell/state.ts";
 import { setLanguage } from "../../texts/texts.ts";
@@ -154,6 +155,7 @@ test.each([
   ["blank lines that aren't empty", `ls${"\n \u200b\t\u2800\r".repeat(9)}\nrm a`, "ls\n⟨9 个空行⟩\nrm a"],
   ["a line of blanks", `ls${" \u3164".repeat(2000)}; rm a`, "ls⟨4000 个空白字符⟩; rm a"],
   ["a program's own spacing", "a\n\n\n        b", "a\n\n\n        b"],
+  ["control characters", "a\u202eb\r\nc", "a⟨U+202E⟩b\r\nc"],
 ])("how the card shows %s", (_, command, shown) => {
   show({ approval: commandApproval({ commandPermission: { ...view.approval!.commandPermission!, command } }) });
   expect(root.querySelector(".permission-operation")?.textContent).toBe(shown);
@@ -181,6 +183,29 @@ test("every target is named above the operations, what is destroyed first and a 
     "写入 work/new⟨U+000A⟩name",
     "目标 workshop/a",
   ]);
+});
+
+test("of many files, each can be read, and is drawn when the user comes to it", async () => {
+  const paths = Array.from({ length: 250 }, (_, index) => `/home/work/${index}.txt`);
+  const previousToolCalls = paths.map((path) => ({ id: path, name: "write_file", input: { path, content: "new" } }));
+  const operations = paths.map((path) => ({
+    toolCallId: path,
+    operation: "write_file",
+    inputFingerprint: "",
+    targets: [{ path, canonicalPath: path }],
+  }));
+  const providerContinuation = { prompt: "", previousAssistantContent: "", previousToolCalls, priorToolResults: [] };
+  show({ approval: approval({ filePermission: { globalSecurityRevision: 0, operations }, providerContinuation }) });
+  expect(root.querySelector(".permission-summary strong")?.textContent).toBe("写入 250 · 共 250 行");
+  for (const rows of [".permission-summary li", ".permission-operation > div"]) {
+    const drawn = () => [...root.querySelectorAll(rows)];
+    expect(drawn().length).toBeLessThan(250);
+    await eventually(() => {
+      drawn().at(-1)?.scrollIntoView();
+      expect(drawn().length).toBe(250);
+    });
+    expect(drawn().at(-1)?.textContent).toContain("249.txt");
+  }
 });
 
 test("the card of an install says which command misses the package", () => {

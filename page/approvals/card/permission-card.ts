@@ -48,13 +48,13 @@ export function createPermissionApproval(
       hide();
       return;
     }
+    const state = () => JSON.stringify([flags, menuOpen, t("title")]);
+    if (drawn?.approval === approval && drawn.state === state()) return;
     const identity = approvalRequestIdentity(approval);
     const isNew = root.dataset.permissionApprovalIdentity !== identity;
     const { syncing, canAllow } = cardStanding(approval, flags);
     menuOpen &&= !isNew && canAllow;
-    const state = JSON.stringify([flags, menuOpen, t("title")]);
-    if (drawn?.approval === approval && drawn.state === state) return;
-    drawn = { approval, state };
+    drawn = { approval, state: state() };
 
     draw(keyed(identity, cardView(approval, flags, menuOpen)), root);
     root.hidden = false;

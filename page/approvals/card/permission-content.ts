@@ -7,25 +7,26 @@ import { currentLanguage } from "../../texts/texts.ts";
 import { wecomText } from "../../texts/wecom-texts.ts";
 import { localizeApprovalDetail, localizeApprovalTitle } from "../approval-texts.ts";
 import { t } from "./texts.ts";
-import { lineCount, visibleName, visibleText } from "./visible-text.ts";
+import { lineCount, visibleName } from "./visible-text.ts";
 
 const longestPurpose = 300;
 
 export interface PermissionContent {
-  /** Empty when there is nothing to show, and so nothing to allow. */
-  command: string;
+  /** As they were written. Empty when there is nothing to show, and so nothing to allow. */
+  operations: readonly string[];
   /** Where it acts: a folder, an address or a service. */
   meta: string;
-  /** Of the action as it was written, blank ones included. */
+  /** Of all operations, blank ones included. */
   lines: number;
   characters: number;
 }
 
 /** The model's tool calls that the approval lets run. */
 export function approvedCalls({ providerContinuation, filePermission }: ApprovalRequest): ToolCallUse[] {
-  const ids =
-    providerContinuation?.approvedToolCallIds ?? filePermission?.operations.map(({ toolCallId }) => toolCallId);
-  return providerContinuation?.previousToolCalls.filter(({ id }) => ids?.includes(id)) ?? [];
+  const ids = new Set(
+    providerContinuation?.approvedToolCallIds ?? filePermission?.operations.map(({ toolCallId }) => toolCallId),
+  );
+  return providerContinuation?.previousToolCalls.filter(({ id }) => ids.has(id)) ?? [];
 }
 
 /** What a command is for: the model's own words, or the command for which the host installs something. */
@@ -48,12 +49,18 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
   const directory = directSuggestion?.workingDirectory || commandPermission?.workspacePath || "";
   const shown = (operations: string[], meta?: string) => {
     const text = operations.join("\n\n");
-    const command = text.trim() && visibleText(text);
-    return { command, meta: visibleName(meta || directory), lines: lineCount(text), characters: text.length };
+    const isBlank = text.trim() === "";
+    return {
+      operations: isBlank ? [] : operations,
+      meta: visibleName(meta || directory),
+      lines: lineCount(text),
+      characters: text.length,
+    };
   };
   // The plan of a copy or move is the host's own record of the same two paths.
+  const linkedTargets = linkedTargetsOf(filePermission);
   const calls = approvedCalls(approval).map(({ id, name, input: { action_plan: _plan, ...input } }) =>
-    formatOperation(name, withLinkedTargets(input, id, filePermission)),
+    formatOperation(name, withResolvedPath(input, linkedTargets(id, ...Object.values(input)))),
   );
   const command = commandPermission?.command || directSuggestion?.command;
 
@@ -69,15 +76,25 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
   return shown(...featureOperations(approval));
 }
 
+/**
+ * Finds the targets to which a link leads, by the call or by their path: the operations of a planned write have ids of their
+ * own.
+ */
+function linkedTargetsOf(permission: FilePermission | undefined): (...keys: unknown[]) => string[] {
+  const found = new Map<unknown, Set<string>>();
+  for (const { toolCallId, targets } of permission?.operations ?? []) {
+    for (const { path, canonicalPath } of targets) {
+      // On Windows a canonical path is in lower case.
+      if (canonicalPath === path || canonicalPath === path.toLowerCase()) continue;
+      for (const key of [toolCallId, path]) found.set(key, (found.get(key) ?? new Set()).add(canonicalPath));
+    }
+  }
+  return (...keys) => [...new Set(keys.flatMap((key) => [...(found.get(key) ?? [])]))];
+}
+
 /** A link can give any file a harmless name, so what it leads to comes first, whatever the model's input says. */
-function withLinkedTargets(input: object, callId: string, permission: FilePermission | undefined): object {
-  // The operations of a planned write have ids of their own.
-  const targets = (permission?.operations ?? []).flatMap(({ toolCallId, targets }) =>
-    targets.filter(({ path }) => toolCallId === callId || Object.values(input).includes(path)),
-  );
-  // On Windows a canonical path is in lower case.
-  const linked = targets.filter(({ path, canonicalPath }) => ![path, path.toLowerCase()].includes(canonicalPath));
-  const resolved = { resolvedPath: linked.map(({ canonicalPath }) => canonicalPath).join("\n") || undefined };
+function withResolvedPath(input: object, linkedTargets: readonly string[]): object {
+  const resolved = { resolvedPath: linkedTargets.join("\n") || undefined };
   return { ...resolved, ...input, ...resolved };
 }
 

@@ -3,11 +3,12 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest, FileAccessOperation } from "../../../shared/approvals/approval-request.ts";
 import type { PermissionResource } from "../../../shared/approvals/permission-access.ts";
+import { byPlace, growingRows } from "../../controls/content/growing-rows.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { localizeApprovalDetail } from "../approval-texts.ts";
+import { longText } from "./long-text.ts";
 import { allowsCommandSession } from "./permission-actions.ts";
 import { approvedCalls } from "./permission-content.ts";
-import { visibleText } from "./visible-text.ts";
 
 const t = defineTexts({
   fileLead: {
@@ -69,7 +70,7 @@ const chineseReasons = new Map([
 
 const isChinese = () => currentLanguage() === "zh-CN";
 
-const codeBlock = (text: string) => html`<pre tabindex="0">${visibleText(text)}</pre>`;
+const codeBlock = (text: string) => html`<pre tabindex="0">${longText(text)}</pre>`;
 
 const disclosure = (summary: string, content: TemplateResult) =>
   html`<details class="permission-disclosure"><summary>${summary}</summary>${content}</details>`;
@@ -77,13 +78,13 @@ const disclosure = (summary: string, content: TemplateResult) =>
 export function renderFilePermissionDetails(approval: ApprovalRequest): TemplateResult | null {
   const { filePermission, providerContinuation, detail, editableText } = approval;
   if (!filePermission) return null;
-  const calls = approvedCalls(approval);
-  const callOf = ({ toolCallId }: FileAccessOperation) => calls.find(({ id }) => id === toolCallId);
+  const calls = new Map(approvedCalls(approval).map((call) => [call.id, call]));
+  const section = (operation: FileAccessOperation) => operationSection(operation, calls.get(operation.toolCallId));
   const isUnchecked = /preflight|entire.*tree|bounded|预算|未能完成/i.test(detail);
   return html`<p>${t(isUnchecked ? "uncheckedLead" : "fileLead")}</p>
     ${!providerContinuation && detail ? disclosure(t("action"), codeBlock(localizeApprovalDetail(detail))) : nothing}
-    ${filePermission.operations.map((operation) => operationSection(operation, callOf(operation)))}
-    ${!providerContinuation && editableText ? disclosure(t("content"), codeBlock(editableText)) : nothing}`;
+    ${!providerContinuation && editableText ? disclosure(t("content"), codeBlock(editableText)) : nothing}
+    ${growingRows(filePermission.operations, byPlace, section)}`;
 }
 
 function operationSection({ operation, targets }: FileAccessOperation, call: ToolCallUse | undefined) {

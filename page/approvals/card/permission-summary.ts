@@ -50,13 +50,11 @@ export function permissionSummary(approval: ApprovalRequest, { lines, characters
 
 /** Each under the name of the file that is really touched, wherever a link leads. */
 function fileTargets(approval: ApprovalRequest): Target[] {
-  const calls = approvedCalls(approval);
+  const writesOf = writesByTarget(approvedCalls(approval));
   const replaced = new Set(approval.overwrites?.map(({ path }) => path));
   const targets = (approval.filePermission?.operations ?? []).flatMap(({ toolCallId, operation, targets }) =>
     targets.map(({ path, canonicalPath }, index): Target => {
-      // The operations of a planned write have ids of their own, and call an edit a write.
-      const own = calls.filter(({ id, input }) => id === toolCallId || input.path === path);
-      const onlyEdits = own.length > 0 && own.every(({ name }) => name === "edit_file");
+      const { onlyEdits, lines } = writesOf(toolCallId, path);
       const action = onlyEdits ? "edit" : index > 0 ? "into" : (actionOfOperation[operation] ?? "access");
       const isReplaced = replaced.has(path) && (action === "write" || action === "into");
       // On Windows a canonical path is in lower case.
@@ -64,11 +62,37 @@ function fileTargets(approval: ApprovalRequest): Target[] {
       return {
         action: isReplaced ? "replace" : action,
         name,
-        lines: approval.editedLines?.[path] ?? writtenLines(own),
+        lines: approval.editedLines?.[path] ?? lines,
       };
     }),
   );
   return [...new Map(targets.map((target) => [`${target.action} ${target.name}`, target])).values()];
+}
+
+interface Writes {
+  /** The operations of a planned write call an edit a write. */
+  onlyEdits: boolean;
+  lines: number | undefined;
+}
+
+/** Finds what the calls do to a file, by its path too: the operations of a planned write have ids of their own. */
+function writesByTarget(calls: readonly ToolCallUse[]): (toolCallId: string, path: string) => Writes {
+  const byId = new Map(calls.map((call) => [call.id, call]));
+  const byPath = Map.groupBy(calls, ({ input }) => input.path);
+  // Thousands of edits can be of one file.
+  const known = new Map<string, Writes>();
+  const writesOf = (own: readonly ToolCallUse[]): Writes => ({
+    onlyEdits: own.length > 0 && own.every(({ name }) => name === "edit_file"),
+    lines: writtenLines(own),
+  });
+  return (toolCallId, path) => {
+    const call = byId.get(toolCallId);
+    const atPath = byPath.get(path) ?? [];
+    if (call && call.input.path !== path) return writesOf([call, ...atPath]);
+    const writes = known.get(path) ?? writesOf(atPath);
+    known.set(path, writes);
+    return writes;
+  };
 }
 
 function writtenLines(calls: readonly ToolCallUse[]): number | undefined {

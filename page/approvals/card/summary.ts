@@ -1,5 +1,6 @@
 // What an approval covers, above the part of its card that scrolls.
 import { html, nothing, type TemplateResult } from "lit-html";
+import { byPlace, growingRows } from "../../controls/content/growing-rows.ts";
 import { t } from "./texts.ts";
 import { visibleName } from "./visible-text.ts";
 
@@ -34,7 +35,15 @@ export function summaryView({ targets, folder, extent }: Summary): TemplateResul
   const totals = [...(targets.length > 1 ? counts : []), extent].filter(Boolean).join(" · ");
   return html`<section class="permission-summary" aria-label=${t("summary")}>
     <p><strong>${totals}</strong>${folder ? html`<code>${visibleName(folder)}</code>` : nothing}</p>
-    ${targets.length > 0 ? html`<ul>${groups.flatMap(({ members }) => members.map(targetView))}</ul>` : nothing}
+    ${
+      targets.length > 0
+        ? html`<ul>${growingRows(
+            groups.flatMap(({ members }) => members),
+            byPlace,
+            targetView,
+          )}</ul>`
+        : nothing
+    }
   </section>`;
 }
 

@@ -19,7 +19,7 @@ import { defineTexts } from "../../texts/texts.ts";
 import { wecomText } from "../../texts/wecom-texts.ts";
 import { approvalRequestIdentity, isPermissionApproval, isPptDeliveryChoiceApproval } from "../approval-identity.ts";
 import { localizeApprovalDetail, localizeApprovalPolicy, localizeApprovalTitle } from "../approval-texts.ts";
-import { visibleText } from "../card/visible-text.ts";
+import { longText } from "../card/long-text.ts";
 import { handleResolveApproval } from "../resolve-approval.ts";
 import { appendPptDeliveryChoiceQuestion, handleChoosePptDelivery, handlePptDeliveryReply } from "./deck-delivery.ts";
 import {
@@ -96,7 +96,7 @@ function card(approval: ApprovalRequest) {
         isQuestion
           ? html`<div class="approval-choice"></div>`
           : (renderKnowledgeBaseApprovalDetails(approval, renderApprovalModal) ??
-            (editableText && html`<pre tabindex="0">${visibleText(editableText)}</pre>`))
+            (editableText && html`<pre tabindex="0">${longText(editableText)}</pre>`))
       }
       <details class="permission-details">
         <summary>${t("details")}</summary>

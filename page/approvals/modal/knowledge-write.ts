@@ -8,8 +8,9 @@ import {
 import { articleListOf } from "../../../shared/knowledge/write-report.ts";
 import { articleListText, whyAskedAgain } from "../../conversation/messages/knowledge-write-report.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { longText } from "../card/long-text.ts";
 import { linesLabel, summaryView, type Target } from "../card/summary.ts";
-import { lineCount, visibleText } from "../card/visible-text.ts";
+import { lineCount } from "../card/visible-text.ts";
 
 const t = defineTexts({
   create: { "zh-CN": "新建", "en-US": "Create" },
@@ -83,7 +84,7 @@ export function renderKnowledgeBaseApprovalDetails(
   const { changeKind, articleId, targetPath, diffText, batch } = knowledgeBase;
   const meeting = parseMeetingArticleIdDate(articleId);
   const date = meeting ? dateField(id, meeting.date, redraw) : nothing;
-  const diff = diffText ? html`<pre tabindex="0">${visibleText(diffText)}</pre>` : html`<p>${t("noDiff")}</p>`;
+  const diff = diffText ? html`<pre tabindex="0">${longText(diffText)}</pre>` : html`<p>${t("noDiff")}</p>`;
   if (batch?.every(({ preview }) => preview)) {
     // What can be changed stands above what may have to scroll.
     return html`${meeting ? html`<div class="approval-kb-meta">${date}</div>` : nothing} ${replacementsFirst(batch).map(promotedSource)}
@@ -111,8 +112,8 @@ function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
       <strong>${sourceName}</strong>
       <span>${facts.join(" · ")}</span>
     </summary>
-    ${lost ? html`${note(t("lost"))}<pre tabindex="0">${visibleText(lost.text)}</pre>${note(t("next"))}` : nothing}
-    <pre tabindex="0">${visibleText(text)}</pre>
+    ${lost ? html`${note(t("lost"))}<pre tabindex="0">${longText(lost.text)}</pre>${note(t("next"))}` : nothing}
+    <pre tabindex="0">${longText(text)}</pre>
   </details>`;
 }
 

@@ -4,7 +4,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 
 const rowsAtOnce = 100;
 
-type Rows<Item> = [items: readonly Item[], keyOf: (item: Item) => unknown, row: (item: Item) => unknown];
+type Rows<Item> = [items: readonly Item[], keyOf: (item: Item, index: number) => unknown, row: (item: Item) => unknown];
 
 class GrowingRows extends AsyncDirective {
   #limit = rowsAtOnce;
@@ -48,6 +48,9 @@ class GrowingRows extends AsyncDirective {
     this.#watchLastRow();
   }
 }
+
+/** The key of rows that may be alike and never change places. */
+export const byPlace = (_item: unknown, index: number): number => index;
 
 /**
  * Like `repeat`, for a long list or grid: draws the first hundred rows, and a hundred more whenever the last one comes
