@@ -42,7 +42,7 @@ export default defineConfig({
         test: {
           name: "page",
           include: ["**/*.page.test.ts"],
-          setupFiles: ["page/empty-storage.fixture.ts"],
+          setupFiles: ["page/empty-storage.fixture.ts", "page/separate-keys.fixture.ts"],
           exclude,
           ...limits,
           // After the Node tests, not beside them: each project takes all cores, and a starved page drops its frames.

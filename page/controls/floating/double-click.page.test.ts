@@ -150,7 +150,6 @@ test.for(["Enter", " "])("a second quick press of %j stays with the control of t
     document.body.appendChild(Object.assign(document.createElement("button"), { textContent }));
   const first = button("Next month");
   const second = button("Delete");
-  press(first, { key: "Tab" });
   expect([press(first), press(first), press(second), press(second)]).toEqual([true, true, false, false]);
   second.dispatchEvent(new InputEvent("input", { bubbles: true }));
   expect([press(second), press(second, { repeat: true })]).toEqual([true, false]);
