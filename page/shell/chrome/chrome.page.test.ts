@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { MenuAction } from "../../../shared/window/menu-action.ts";
+import { approval } from "../../approvals/approval.fixture.ts";
 import { summary } from "../../runtime/session-records.fixture.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, lifecycle, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
@@ -9,6 +10,7 @@ import { render } from "../render.ts";
 import { createState, state } from "../state.ts";
 import { sessionRuntimeProjectionStore } from "../stores.ts";
 import { startChrome } from "./glue.ts";
+import { closeTopmost } from "./keys/escape.ts";
 import { noteUnsavedEdits } from "./keys/reload.ts";
 import { openSecondarySurface } from "./navigation.ts";
 
@@ -99,6 +101,18 @@ test("Escape closes one thing at a time, from the top down", async () => {
     ["settings"],
     [],
   ]);
+});
+
+test("Escape closes a dialog before the review and the card beneath it", async () => {
+  const session = storedSession("session-1");
+  const contentReview = approval({ kind: "content_review", editableText: "Draft" });
+  Object.assign(state, { session: { ...session, contentReview }, harnessCollapsed: false, approvalModalOpen: true });
+  openSecondarySurface("help");
+  const open = () => [state.activeSecondarySurface, state.approvalModalOpen, !state.harnessCollapsed];
+  closeTopmost();
+  expect(open()).toEqual(["none", true, true]);
+  closeTopmost();
+  expect(open()).toEqual(["none", false, false]);
 });
 
 test("the Escape that ends a word of an input method closes nothing", () => {

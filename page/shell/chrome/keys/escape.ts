@@ -19,8 +19,12 @@ export function closeTopmost(): void {
     state.imageLightbox = null;
     return;
   }
-  const showsReview = !state.harnessCollapsed && state.rightRailMode === "agent-office" && railContentReview() !== null;
-  if (state.approvalModalOpen || showsReview) {
+  const { activeSecondarySurface: surface, approvalModalOpen, harnessCollapsed, rightRailMode } = state;
+  // Every surface lies over the rail; only the hub and its panels step aside for the card that asks.
+  const showsReview =
+    surface === "none" && !harnessCollapsed && rightRailMode === "agent-office" && railContentReview() !== null;
+  const showsCard = approvalModalOpen && (surface === "none" || surface === "skills");
+  if (showsCard || showsReview) {
     state.approvalModalOpen = false;
     state.harnessCollapsed ||= showsReview;
     return;
@@ -32,4 +36,5 @@ export function closeTopmost(): void {
     return;
   }
   closeMenusAndSurfaces();
+  state.approvalModalOpen = approvalModalOpen;
 }
