@@ -92,6 +92,11 @@ test("a meeting is recorded with live text, renamed, played, summarized, edited 
   await button("停止录音").click();
   await page.getByLabel("会议总结", { exact: true }).waitFor();
   await page.keyboard.type("雪豹项目周五上线。\n");
+  await page.reload();
+  await workbenchOpens(page);
+  await openPanel();
+  await button("编辑总结并入库").click();
+  await expect.poll(() => page.getByLabel("会议总结", { exact: true }).inputValue()).toMatch(/^雪豹项目/);
   await page.keyboard.press("Escape");
 
   await button("重命名").click();

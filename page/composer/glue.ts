@@ -1,5 +1,5 @@
 import { bindModalDismiss } from "../controls/floating/modal.ts";
-import { keepDraftOverReload } from "../shell/chrome/keys/reload.ts";
+import { keepComposerDraft } from "../shell/chrome/keys/reload.ts";
 import { el } from "../shell/elements.ts";
 import { joinRender, render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
@@ -76,7 +76,7 @@ export function startComposer(): void {
     shortcuts.update({ skills, activeSkillId: state.activeComposerSkillId, disabled: isComposerBusy() });
   });
   joinRender("sendButton", syncComposerSendButtonState);
-  keepDraftOverReload({ getComposerText, setComposerText });
+  keepComposerDraft({ getComposerText, setComposerText });
 }
 
 /** Makes a skill the draft's, if it still can be chosen. */

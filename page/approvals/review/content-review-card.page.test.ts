@@ -27,6 +27,21 @@ test("a new version of the host replaces an untouched text, and never the user's
   expect(card.text(review("")).trim()).toBe("two!");
 });
 
+test("edits outlast the page until they are confirmed", async () => {
+  const card = mount();
+  card.render(review("draft"));
+  await append("!");
+  const edited = card.text(review("draft"));
+  expect(edited.trim()).toBe("draft!");
+
+  const atNextStart = mount({ confirm: async () => {} });
+  expect(atNextStart.text(review("draft"))).toBe(edited);
+  document.body.firstElementChild?.remove();
+  atNextStart.render(review("draft"));
+  await page.getByRole("button", { name: "同意" }).click();
+  await expect.poll(() => mount().text(review("draft"))).toBe("draft");
+});
+
 test("a version that arrives during a failing confirmation is taken afterwards", async () => {
   const { promise, reject } = Promise.withResolvers<void>();
   const card = mount({ confirm: () => promise });

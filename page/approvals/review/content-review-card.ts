@@ -1,10 +1,12 @@
-// A document of the agent that the user edits in place and then confirms. Drafts outlast redraws and thread switches.
+// A document of the agent that the user edits in place and then confirms. Drafts outlast redraws, thread switches and the
+// page.
 
 import { render as draw, html, nothing } from "lit-html";
 import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { batchPromptsIn } from "../../../shared/media/batch-prompts.ts";
 import { clickCount } from "../../controls/floating/double-click.ts";
+import { forgetEdit, keepEdit, withKeptEdit } from "../../controls/kept-edits.ts";
 import { mountMarkdownReviewEditor } from "../../conversation/text/review/review-editor.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -75,22 +77,29 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
   let shown: { approval: ApprovalRequest; executing: boolean } | null = null;
 
   function draftOf(approval: ApprovalRequest): ContentReviewDraft {
-    const { editableText: text = "" } = approval;
-    const draft = drafts.get(reviewKey(approval)) ?? { text, source: text, busy: false, error: "", editor: null };
-    drafts.set(reviewKey(approval), draft);
+    const { editableText: source = "" } = approval;
+    const key = reviewKey(approval);
+    const known = drafts.get(key);
+    if (known) return known;
+    const draft = { text: withKeptEdit(key, source), source, busy: false, error: "", editor: null };
+    drafts.set(key, draft);
     return draft;
   }
+
+  const keep = (approval: ApprovalRequest, { source: stored, text: edited }: ContentReviewDraft) =>
+    keepEdit({ id: reviewKey(approval), stored, edited });
 
   function busy(approval: ApprovalRequest): boolean {
     return draftOf(approval).busy || (shown?.executing === true && reviewKey(shown.approval) === reviewKey(approval));
   }
 
-  function mountEditor({ kind }: ApprovalRequest, draft: ContentReviewDraft): HTMLElement {
-    const frontMatter = (kind === "kb_write" && frontMatterPattern.exec(draft.text)?.[0]) || "";
+  function mountEditor(approval: ApprovalRequest, draft: ContentReviewDraft): HTMLElement {
+    const frontMatter = (approval.kind === "kb_write" && frontMatterPattern.exec(draft.text)?.[0]) || "";
     const editor = document.createElement("div");
     editor.className = "review-document rich";
     mountMarkdownReviewEditor(editor, draft.text.slice(frontMatter.length), (markdown) => {
       draft.text = frontMatter + markdown;
+      keep(approval, draft);
       update();
     });
     return editor;
@@ -152,8 +161,10 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     // A further quick click would answer the next review, which the user hasn't read.
     if (clickCount(event) > 1) return;
     const draft = draftOf(approval);
+    if (busy(approval)) return;
+    const answered = whileBusy(draft, () => actions[action](approval, draft.text));
     // The card's own line tells a failure.
-    if (!busy(approval)) whileBusy(draft, () => actions[action](approval, draft.text)).catch(() => {});
+    answered.then(() => forgetEdit(reviewKey(approval))).catch(() => {});
   }
 
   return {
@@ -164,13 +175,16 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
       if (!draft.busy && source !== draft.source) {
         if (draft.text === draft.source) Object.assign(draft, { text: source, editor: null });
         draft.source = source;
+        keep(approval, draft);
       }
       shown = { approval, executing };
       update();
     },
     text: (approval) => draftOf(approval).text,
     acknowledge(approval, text) {
-      draftOf(approval).source = text;
+      const draft = draftOf(approval);
+      draft.source = text;
+      keep(approval, draft);
     },
     busy,
     async revise(approval, instruction, message) {
@@ -183,6 +197,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
         const matches = approvalId === approval.id && sessionId === approval.sessionId && editedText.trim() !== "";
         if (!matches) throw new Error(t("mismatch"));
         Object.assign(draft, { text: editedText, source: editedText, editor: null });
+        keep(approval, draft);
       });
     },
     forget: (approval) => void drafts.delete(reviewKey(approval)),

@@ -1,7 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import type { DesktopUpdateInstallBlocker, DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import { askInDialog } from "../../controls/floating/dialog.ts";
-import { keepDraftOverRestart } from "../../shell/chrome/keys/reload.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
 import { el } from "../../shell/elements.ts";
 import { showToast } from "../../shell/notices.ts";
@@ -29,7 +28,6 @@ export function startUpdates(openDocumentation: (page: string) => void): () => T
       // Neither the dialog nor the sidebar's button has a place for this, and both go with it.
       const isInstallFailed = next.phase === "error" && next.errorContext === "install" && snapshot?.phase !== "error";
       if (snapshot && isInstallFailed) showToast(t("failed.install"), "danger");
-      if (next.phase === "installing" || isInstallFailed) keepDraftOverRestart(!isInstallFailed);
       snapshot = next;
       hasFailed = false;
       whatsNew.onSnapshot(next);

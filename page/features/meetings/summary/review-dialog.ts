@@ -2,6 +2,7 @@ import { html, render, type TemplateResult } from "lit-html";
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { MeetingSummary } from "../../../../shared/meetings/records.ts";
 import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
+import { keepEdit, withKeptEdit } from "../../../controls/kept-edits.ts";
 import type { Note } from "../assistant.ts";
 import { answerOf } from "../host-answers.ts";
 import { noteLine } from "../note-line.ts";
@@ -35,9 +36,11 @@ export function reviewMeetingSummary(
   const { dialog, draw } = showDialog(t("title", { name }), "meeting-review", () => leave("later"));
   const field = Object.assign(document.createElement("textarea"), {
     className: "input",
-    value: content,
+    value: withKeptEdit(sourceId, content),
     ariaLabel: t("label"),
   });
+  const keep = (stored: string) => keepEdit({ id: sourceId, stored, edited: field.value });
+  field.addEventListener("input", () => keep(content));
   let isSaving = false;
 
   function show(note: Note | null): void {
@@ -59,6 +62,7 @@ export function reviewMeetingSummary(
       show({ text: t("saving"), tone: "busy" });
       const saved = await answerOf(api.meetingSummarySave({ sourceId, content: edited }));
       if (!saved.ok) return show({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
+      keep(edited);
     }
     dialog.close();
     outcome.resolve({ action, content: edited });

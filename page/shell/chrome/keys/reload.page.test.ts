@@ -1,15 +1,11 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { openPage } from "../../fake-bridge.fixture.ts";
+import { draftChanged } from "../../signals.ts";
 import { handlePageKey } from "./page-keys.ts";
-import {
-  keepDraftOverReload,
-  keepDraftOverRestart,
-  noteUnsavedEdits,
-  reloadWorkbenchPreservingComposerDraft,
-} from "./reload.ts";
+import { keepComposerDraft, noteUnsavedEdits, reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
 
-test("what stands in the composer survives any reload and the restart into an update once, and nothing else", () => {
+test("what stands in the composer outlasts the page, and what was sent doesn't come back", async () => {
   let text = "";
   const composer = {
     getComposerText: () => text,
@@ -17,24 +13,17 @@ test("what stands in the composer survives any reload and the restart into an up
       text = next;
     },
   };
-  const startAfter = (left: string, isReload: boolean) => {
-    text = left;
-    dispatchEvent(new Event("pagehide"));
+  const nextStartAfter = async (last: string) => {
+    draftChanged.emit();
+    text = last;
+    await Promise.resolve();
     text = "";
-    keepDraftOverReload(composer, isReload);
+    keepComposerDraft(composer);
     return text;
   };
-  keepDraftOverReload(composer, true);
-  expect(startAfter("half a thought", true)).toBe("half a thought");
-  expect(startAfter("", true)).toBe("");
-  expect(startAfter("another window's", false)).toBe("");
-
-  text = "half a thought";
-  keepDraftOverRestart(true);
-  expect(startAfter("", false)).toBe("half a thought");
-  keepDraftOverRestart(true);
-  keepDraftOverRestart(false);
-  expect(startAfter("", false)).toBe("");
+  keepComposerDraft(composer);
+  expect(await nextStartAfter("half a thought")).toBe("half a thought");
+  expect(await nextStartAfter("")).toBe("");
 });
 
 test("a reload asks before it loses a panel's edits, and so does its key", async () => {

@@ -1,37 +1,24 @@
 import type { EditedPlace } from "../../../../bridge/channels/desktop.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
+import { draftChanged } from "../../signals.ts";
 import { t } from "../texts.ts";
 
-const draftKey = "corvanta.reload-draft";
-const restartDraftKey = "corvanta.restart-draft";
+const draftKey = "corvanta.composer-draft";
 
 export interface ComposerText {
   getComposerText(): string;
   setComposerText(text: string): void;
 }
 
-const isReloaded = (): boolean =>
-  performance.getEntriesByType("navigation").some((entry) => "type" in entry && entry.type === "reload");
-
-/** Whatever reloads the page, a key, a menu or the browser: the composer gets back what was in it. */
-export function keepDraftOverReload(composer: ComposerText, restores = isReloaded()): void {
-  const kept = (restores && sessionStorage.getItem(draftKey)) || readStoredValue(restartDraftKey);
-  sessionStorage.removeItem(draftKey);
-  writeStoredValue(restartDraftKey, "");
+/** Whatever ends the page, a reload, the user or a crash: the next one's composer gets back what was in it. */
+export function keepComposerDraft(composer: ComposerText): void {
+  const kept = readStoredValue(draftKey);
   if (kept) composer.setComposerText(kept);
-  readDraft = composer.getComposerText;
-  addEventListener("pagehide", () => {
-    const draft = composer.getComposerText();
-    if (draft) sessionStorage.setItem(draftKey, draft);
-  });
-}
-
-let readDraft = () => "";
-
-/** The restart into an update ends the session's storage. One that has failed leaves the draft where it is. */
-export function keepDraftOverRestart(isRestarting: boolean): void {
-  writeStoredValue(restartDraftKey, isRestarting ? readDraft() : "");
+  const store = () => void writeStoredValue(draftKey, composer.getComposerText());
+  // The signal comes before a text is set, and not at all for one that is pasted.
+  draftChanged.on(() => queueMicrotask(store));
+  addEventListener("pagehide", store);
 }
 
 /** The panels that hold edits which would go with the page. */
