@@ -10,6 +10,8 @@ import { ownFolders } from "./site-files.ts";
 
 const mostCopiedBytes = 1024 ** 3;
 const beatMs = 1_000;
+/** On a busy machine a build outlives the killed application by some seconds. */
+const outliveMs = 10_000;
 
 /** Hears what a kill at this moment would leave behind. */
 export type NoteTraces = (traces: Partial<BuildTraces>) => void;
@@ -68,7 +70,7 @@ export async function restoreLastBuild({ folder, kept, isReplaced, undo }: NonNu
 
 /** Removes what a build has written, unless somebody has built or edited there since its end. */
 async function removeWritten(folder: string, kept: string, begunAt: number): Promise<void> {
-  const endedAt = (await stat(kept)).mtimeMs + 2 * beatMs;
+  const endedAt = (await stat(kept)).mtimeMs + outliveMs;
   const isOfBuild = (name: string) => !isEditedCopy(name) && !name.split(sep).some((part) => ownFolders.has(part));
   const written = (await statsIn(folder, (await filesIn(folder)).filter(isOfBuild))).filter(
     ({ mtimeMs }) => mtimeMs > begunAt,
