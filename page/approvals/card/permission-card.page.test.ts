@@ -72,6 +72,17 @@ test("a click on the card of an approval that was just replaced answers nothing"
   expect(resolve).not.toHaveBeenCalled();
 });
 
+test("a press that was made before the card came up answers nothing", () => {
+  const press = () => new MouseEvent("click", { bubbles: true, detail: 1 });
+  const early = press();
+  show({ approval: commandApproval({ id: "next" }) });
+  const button = root.querySelector("[data-action=approve]")!;
+  button.dispatchEvent(early);
+  expect(resolve).not.toHaveBeenCalled();
+  button.dispatchEvent(press());
+  expect(resolve).toHaveBeenCalledOnce();
+});
+
 test("a double click answers one approval, not also the next", async () => {
   const shown = view.approval;
   resolve.mockImplementationOnce(() => show({ approval: commandApproval({ id: "next" }) }));

@@ -41,6 +41,8 @@ export function createPermissionApproval(
   /** Of the card that was shown last, for when the user comes back to its thread. */
   let place: PermissionDisclosureSnapshot = new Map();
   let drawn: { approval: ApprovalRequest; state: string } | null = null;
+  /** When the card came up for the approval that it shows. */
+  let shownAt = 0;
 
   function render(): void {
     const { approval, sessionId, ...flags } = actions.current();
@@ -62,7 +64,9 @@ export function createPermissionApproval(
     root.ariaBusy = String(flags.busy || syncing);
     root.dataset.commandPermissionCard = approval.id;
     root.dataset.permissionApprovalIdentity = identity;
-    if (isNew) restorePermissionDisclosureState(root, place);
+    if (!isNew) return;
+    restorePermissionDisclosureState(root, place);
+    shownAt = performance.now();
   }
 
   function hide(): void {
@@ -83,6 +87,8 @@ export function createPermissionApproval(
     const view = actions.current();
     const { approval } = view;
     if (!button || button.closest("[hidden]") || !approval || approval.sessionId !== view.sessionId) return;
+    // While the page is busy a press waits, and was meant for the card that the user saw then.
+    if (event.timeStamp < shownAt) return;
     // A card that was drawn for an earlier approval answers nothing.
     if (view.busy || root.dataset.permissionApprovalIdentity !== approvalRequestIdentity(approval)) return;
 
