@@ -71,16 +71,31 @@ test("an update is not announced into the user's typing", () => {
   expect(isAnnounced()).toBe(true);
 });
 
-test("an update waits while the focus is in a frame, where the user may be typing", () => {
+test.each([
+  [
+    "the focus is in a frame, where the user may be typing",
+    () => {
+      const frame = document.body.appendChild(document.createElement("iframe"));
+      frame.focus();
+      return () => frame.blur();
+    },
+  ],
+  [
+    "the user signs in",
+    () => {
+      document.body.classList.add("velmora-login-active");
+      return () => document.body.classList.remove("velmora-login-active");
+    },
+  ],
+])("an update waits while %s", (_when, begin) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   onTestFinished(() => void vi.useRealTimers());
   const push = start();
-  const frame = document.body.appendChild(document.createElement("iframe"));
-  frame.focus();
+  const end = begin();
   push(snapshot());
   vi.advanceTimersByTime(60_000);
   expect(isAnnounced()).toBe(false);
-  frame.blur();
+  end();
   vi.advanceTimersByTime(11_000);
   expect(isAnnounced()).toBe(true);
 });

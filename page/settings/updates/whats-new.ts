@@ -74,8 +74,9 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
   /** Never into the user's typing: the keys would go to the dialog. */
   function announce(announced: AnnouncedUpdate): void {
     clearTimeout(waiting);
-    // What is typed into an editor in a frame isn't heard here.
-    if (document.activeElement instanceof HTMLIFrameElement) lastKeyAt = performance.now();
+    // What is typed into an editor in a frame isn't heard here, and whoever signs in is about to type.
+    const isSigningIn = document.body.classList.contains("velmora-login-active");
+    if (isSigningIn || document.activeElement instanceof HTMLIFrameElement) lastKeyAt = performance.now();
     const left = lastKeyAt + typingPauseMs - performance.now();
     if (left <= 0) open(announced);
     else waiting = setTimeout(() => announce(announced), left);
