@@ -1,5 +1,5 @@
 import { hash } from "node:crypto";
-import { existsSync, readFileSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
@@ -128,7 +128,8 @@ async function runPlans(
 export function assertEditedFileIsUnchanged(plan: FileWritePlan): void {
   const { destinationPath: path, replaces } = plan;
   if (replaces === undefined) return;
-  if (!existsSync(path)) throw new Error(`${path} is gone since the edit was prepared.`);
+  if (!statSync(path, { throwIfNoEntry: false })?.isFile())
+    throw new Error(`${path} is gone since the edit was prepared.`);
   if (hash("sha256", readFileSync(path)) !== replaces) {
     throw new Error(`${path} has changed since the edit was prepared. Read it again and repeat the edit.`);
   }

@@ -235,9 +235,9 @@ test.each([
     generate: () => new Promise(() => {}),
     generationStatus: async () => done(status),
   };
-  const stored = project(revision("1", "<h1>Shop</h1>"));
+  const stored = project(revision("1", "<h1>Shop</h1>"), revision("2", "<h1>Other</h1>"));
   const { panel } = openPanel(stored, members);
-  await panel.openResult({ documentId: "shop" });
+  await panel.openResult({ documentId: "shop", revisionId: "1" });
   await userEvent.type(field("修改要求"), "Green buttons");
   await press("生成新版本");
 
@@ -246,6 +246,15 @@ test.each([
   openPanel(stored, members);
   await expect.poll(() => field("修改要求")?.value).toBe(typed);
   expect(document.querySelector("button[data-revision-id='1']")?.getAttribute("aria-current")).toBe("true");
+
+  if (phase === "succeeded") return;
+  await userEvent.clear(field("修改要求"));
+  document.body.replaceChildren();
+  const look = vi.fn(members.generationStatus!);
+  openPanel(stored, { ...members, generationStatus: look });
+  await expect.poll(() => look.mock.settledResults).toHaveLength(1);
+  await press("描述");
+  expect(field("项目要求").value).toBe("");
 });
 
 test("a suggestion for a text that has changed is neither used nor taken back", async () => {

@@ -13,6 +13,9 @@ export const forgetRefusedMembers = (): void => refused.clear();
 const refusedWhole = new Set([SYSTEM_ROLE, "max_tokens", "max_output_tokens", "prompt_cache_key"]);
 const partOf = (name: string, value: unknown) => (refusedWhole.has(name) ? name : `${name} ${JSON.stringify(value)}`);
 
+/** The Messages protocol knows no request without a limit. */
+const demandsLimit = (address: string) => address.endsWith("/messages");
+
 /** Sends a request, and sends it again without what its server doesn't know. */
 export async function sendAccepted<Answer>(
   address: string,
@@ -33,7 +36,7 @@ export async function sendAccepted<Answer>(
       return answer;
     } catch (failure) {
       const member = refusedMember(failure, accepted);
-      if (!member) throw failure;
+      if (!member || (member === "max_tokens" && demandsLimit(address))) throw failure;
       parts = [...parts, partOf(member, Reflect.get(body, member))];
     }
   }

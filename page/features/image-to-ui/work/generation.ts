@@ -4,11 +4,12 @@ import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/op
 import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
 import {
+  changedVersion,
   forgetOrder,
+  isLetGo,
   isOrdered,
   keepOrder,
   keepOrderOfMissingPage,
-  orderedDocumentId,
   refillForm,
 } from "./last-order.ts";
 import { resultViewed } from "./result-viewed.ts";
@@ -152,17 +153,21 @@ function offerMissingPage(workbench: Workbench, status: ImageToUiLiveStatus): vo
 }
 
 /** A change that came to nothing is tried again in its project: without it, the request would describe a new one. */
-async function showOrderedProject(workbench: Workbench, isWanted: () => boolean): Promise<void> {
-  const documentId = orderedDocumentId();
+async function showChangedProject(workbench: Workbench, isWanted: () => boolean): Promise<void> {
+  const { documentId, parentRevisionId } = changedVersion() ?? {};
   if (!documentId || workbench.document) return;
   const read = await workbench.api.read({ documentId }).catch(() => undefined);
-  if (read?.ok && isWanted()) workbench.showDocument(read.value);
+  if (!read?.ok || !isWanted()) return;
+  workbench.showDocument(read.value);
+  const revision = read.value.revisions.find(({ id }) => id === parentRevisionId);
+  if (revision) workbench.showRevision(revision);
 }
 
 async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isWanted: () => boolean): Promise<void> {
   const { phase, documentId, revisionId } = status;
   if (phase !== "succeeded") {
-    await showOrderedProject(workbench, isWanted);
+    if (isLetGo()) return;
+    await showChangedProject(workbench, isWanted);
     refillForm(workbench);
   }
   if (phase === "interrupted") return workbench.say(t("interrupted"), "error");

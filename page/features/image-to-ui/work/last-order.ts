@@ -3,20 +3,31 @@
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import { readStoredJson, writeStoredJson } from "../../../controls/stored-value.ts";
+import { typedRequirement } from "./typed-texts.ts";
 import type { Workbench } from "./workbench.ts";
 
 const KEY = "corvanta.image-to-ui-order";
 
-type LastOrder = Omit<ImageToUiGenerateRequest, "jobId" | "inputIds" | "selection" | "parentRevisionId">;
+type LastOrder = Omit<ImageToUiGenerateRequest, "jobId" | "inputIds" | "selection">;
 
-export function keepOrder({ prompt, stack, inputMode, variantCount, assetBudget, documentId }: LastOrder): void {
-  writeStoredJson(KEY, { prompt, stack, inputMode, variantCount, assetBudget, documentId });
+export function keepOrder(order: LastOrder): void {
+  const { prompt, stack, inputMode, variantCount, assetBudget, documentId, parentRevisionId } = order;
+  writeStoredJson(KEY, { prompt, stack, inputMode, variantCount, assetBudget, documentId, parentRevisionId });
 }
 
 export const forgetOrder = (): unknown => writeStoredJson(KEY, null);
 
-/** The project that the order changes; none when it begins one. */
-export const orderedDocumentId = (): string | undefined => readOrder()?.documentId;
+/** The version that the order was to change; none when it begins a project. */
+export function changedVersion(): Pick<LastOrder, "documentId" | "parentRevisionId"> | undefined {
+  const order = readOrder();
+  return order?.documentId ? order : undefined;
+}
+
+/** The user has since emptied or rewritten the text of the change. */
+export function isLetGo(): boolean {
+  const order = readOrder();
+  return !!order?.documentId && typedRequirement(order.documentId).trim() !== order.prompt;
+}
 
 /** One of its two pages is there. */
 export function keepOrderOfMissingPage(): void {

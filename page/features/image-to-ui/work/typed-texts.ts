@@ -45,6 +45,8 @@ export function keepTypedTexts(workbench: Workbench): void {
   writeStoredJson(KEY, Object.fromEntries(entries.slice(-MOST_KEPT)));
 }
 
+export const typedRequirement = (documentId: string): string => readAll()[documentId]?.requirement ?? "";
+
 /** For a project that has just been opened, before it is drawn. */
 export function restoreTypedTexts(workbench: Workbench): void {
   const kept = readAll()[keyOf(workbench)];
