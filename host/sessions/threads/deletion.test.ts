@@ -64,3 +64,24 @@ test.each(["whole", "damaged"])(
     expect(next.buildPersistedState().deletedSessions).toBeUndefined();
   },
 );
+
+test("a log that another program holds makes no deletion fail, and goes with the next start", async () => {
+  const warn = vi.spyOn(console, "warn").mockImplementation(() => {});
+  onTestFinished(() => warn.mockRestore());
+  const host = createTestHost();
+  const messages = [createMessage("user", "You", "Hello")];
+  host.sessions.set("deleted", { ...addTestSession(host, "deleted"), messages });
+  const { path } = host.getSessionEventLog("deleted");
+  await host.saved();
+  host.clearSessionEventLog = () => {
+    throw new Error("Unknown error: Device or resource busy");
+  };
+  host.deleteSession({ sessionId: "deleted" });
+  host.persist();
+  await host.saved();
+  expect(existsSync(path)).toBe(true);
+
+  const next = createTestHost(host.storageRoot);
+  await next.saved();
+  expect([next.sessions.size, existsSync(path)]).toEqual([0, false]);
+});

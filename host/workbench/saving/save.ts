@@ -85,8 +85,16 @@ async function encodeInSlices(host: CorvantaBackendHost): Promise<Buffer[] | nul
 
 const encode = (host: CorvantaBackendHost) => encodeDocument(host, (sessionId) => syncLog(host, sessionId));
 
+/** The save has succeeded, whatever becomes of these, such as of a file that another program holds. */
 function runDue(host: CorvantaBackendHost, due: readonly (() => void)[]): void {
-  for (const action of due) if (host.dueAfterSave.delete(action)) action();
+  for (const action of due) {
+    if (!host.dueAfterSave.delete(action)) continue;
+    try {
+      action();
+    } catch (error) {
+      warnUnwritten("The workbench was saved, but not all was done that had waited for it.", error);
+    }
+  }
 }
 
 /**
