@@ -65,7 +65,9 @@ async function quietGit(
   const gits = startedCommands(command, platform).filter((one) => isGit(one, platform));
   if (gits.length === 0) return withGitSettings(environment, [noMonitor]);
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
-  const folders = foldersOfCommand(command, { folder: cwd, homePath: homedir(), platform }).filter(isDirectory);
+  const entered = foldersOfCommand(command, { folder: cwd, homePath: homedir(), platform });
+  if (!entered.isAll) throw new Error("Git was not run: the command may enter more folders than can be checked.");
+  const folders = entered.folders.filter(isDirectory);
   if (!gits.every(onlyLooks)) {
     const ofSubmodules = await Promise.all(folders.flatMap((one) => [submoduleSettings(one), filtersForAll(one)]));
     return withGitSettings(environment, [noMonitor, ...ofSubmodules.flat()]);

@@ -40,6 +40,7 @@ test.each([
   ["cd 'my app/src'; git add .", ".", "app"],
   ['cd main && git add . && cd "../my app" && git add .', ".", "main app"],
   ["for one in *; do (cd $one && git add .); done", ".", "main linked app"],
+  [`for one in *; do git -C "\${one}" add .; done`, ".", "main linked app"],
   ["git commit -m 'cd branch'", "main", "main"],
 ])("%s in %s leaves no lock of %s", async (command, start, gone) => {
   const { root, left } = lockedFolder(1);

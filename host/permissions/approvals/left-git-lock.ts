@@ -28,8 +28,8 @@ export async function removeLeftGitLocks(
 
 function repositoriesOf(command: string, folder: string): string[] {
   // Only the shell knows where "cd $folder" leads, so that is any folder.
-  const text = command.replace(/\$(?!(?:HOME|PWD)\b)\w+/g, "*");
-  const folders = foldersOfCommand(text, { folder, homePath: homedir(), platform: hostPlatform() });
+  const text = command.replace(/\$(?!\{?(?:HOME|PWD)\b)(?:\w+|\{\w+\})/g, "*");
+  const { folders } = foldersOfCommand(text, { folder, homePath: homedir(), platform: hostPlatform() });
   return [...new Set(folders.flatMap((path) => repositoryRootOf(path) ?? []))];
 }
 

@@ -1,9 +1,10 @@
 import { homedir } from "node:os";
 import type { Platform } from "../../core/platform.ts";
-import { assessFileTargets, FILE_PREFLIGHT_MAX_ENTRIES } from "../security/assess-file-targets.ts";
-import { assertSafeFilePathSpelling } from "../security/canonical-path.ts";
+import { assessFileTargets, FILE_PREFLIGHT_MAX_ENTRIES, restriction } from "../security/assess-file-targets.ts";
+import { assertSafeFilePathSpelling, canonicalSecurityPath } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
 import type { FileTarget } from "../security/file-targets.ts";
+import { builtInFileAskRules } from "../security/path-rules.ts";
 import { reachedPaths } from "./reached-paths.ts";
 
 export const GUARDED_PATH_REASON = "Command names a path that the file rules guard.";
@@ -29,7 +30,15 @@ export function guardedPathReason(
     // As with the file tools, full access reads on where a tree is too large to look for links.
     return decision === "allow" || (isFullAccess && decision === "ask" && reason === "incomplete_preflight");
   };
-  const isGuarded = (path: string) => isPath(path, platform) && !isOpen([{ path, recursive: true }]);
+  const { ask, deny, sensitive = [] } = rules;
+  // Asked for every folder in which a pattern looks, so the rules are prepared once.
+  const fallsUnderRule = restriction(
+    [...builtInFileAskRules(platform), ...sensitive, ...ask, ...deny],
+    platform,
+    homePath,
+  );
+  const isGuarded = (path: string) =>
+    isPath(path, platform) && fallsUnderRule(canonicalSecurityPath(path, platform), true);
   const reached = reachedPaths(command, { folder, homePath, platform }, isGuarded);
   if (!reached) return UNEXAMINED_COMMAND_REASON;
   const targets = reached.targets.filter(({ path }) => isPath(path, platform));

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { hostPlatform } from "../../core/platform.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
+import { guardedPathReason, UNEXAMINED_COMMAND_REASON } from "./guarded-paths.ts";
 import { foldersWithPrograms } from "./project-programs.ts";
 
 test.each([
@@ -19,4 +20,21 @@ test.each([
   expect(foldersWithPrograms(command, place)).toEqual([]);
   writeFileSync(join(folder, "parts/one/.git/config"), settings("hooksPath = ../evil"));
   expect(foldersWithPrograms(command, place)).toHaveLength(1);
+});
+
+test("a command whose patterns lead into too many folders is judged at once, as one that nobody can see through", () => {
+  const root = createTestFolder();
+  const names = Array.from({ length: 33 }, (_, index) => String(index));
+  for (const path of names.flatMap((one) => names.map((other) => join(root, one, other)))) {
+    mkdirSync(path, { recursive: true });
+  }
+  const place = { folder: join(root, "0/0"), homePath: root, platform: hostPlatform() };
+  const command = `${"cd ../../*/*/*;".repeat(50)} git add .`;
+  expect(foldersWithPrograms(command, place)).toEqual([command]);
+  const reason = (text: string) => guardedPathReason(text, place.folder, { allow: [], ask: [], deny: [] }, place);
+  expect([command, "cat ../../*/*/*", "cat ../../*/*"].map(reason)).toEqual([
+    UNEXAMINED_COMMAND_REASON,
+    UNEXAMINED_COMMAND_REASON,
+    null,
+  ]);
 });

@@ -19,11 +19,9 @@ export function foldersWithPrograms(command: string, place: Place): string[] {
   const gits = commands.filter((one) => isGit(one, place.platform));
   // Out of an archive can come a repository that nobody has looked at.
   if (gits.length > 0 && commands.some((one) => unpacks(one, place.platform))) return [command];
-  return gits.every(onlyLooks)
-    ? []
-    : foldersOfCommand(command, place)
-        .filter(namesPrograms)
-        .map((path) => canonicalPath(path));
+  if (gits.every(onlyLooks)) return [];
+  const { folders, isAll } = foldersOfCommand(command, place);
+  return isAll ? folders.filter(namesPrograms).map((path) => canonicalPath(path)) : [command];
 }
 
 const unpackers = new Map([

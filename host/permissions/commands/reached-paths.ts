@@ -20,8 +20,22 @@ export interface Place {
 /** Each is a look at the disk, which holds the host. */
 const mostPaths = 1_500;
 const mostFolders = 24;
+const mostSteps = 1_000;
+/** To read so many names in a folder takes as long as another step. */
+const namesPerStep = 100;
 
 type GuardTest = (folder: string) => boolean;
+
+/** What one look at a command has taken on the disk so far. */
+interface Search {
+  isGuarded: GuardTest;
+  /** Below zero, patterns match nothing any more, so that what was found isn't all. */
+  stepsLeft: number;
+  /** Most words are read in several ways, and many stand in a command more than once. */
+  found: Map<string, string[]>;
+}
+
+const newSearch = (isGuarded: GuardTest): Search => ({ isGuarded, stepsLeft: mostSteps, found: new Map() });
 
 /** Stands for what only the shell knows: unlike "*", it also matches a name that begins with a dot. */
 const anything = "\u0001";
@@ -79,7 +93,9 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
   const { folder: start, platform } = place;
   const text = platform === "win32" ? command : withoutExpansions(withKnownValues(command));
   const commands = startedCommands(withoutDocuments(text), platform);
-  const folders = enteredFolders(startedCommands(inKnownFolders(withoutDocuments(text)), platform), place, isGuarded);
+  const search = newSearch(isGuarded);
+  const folders = enteredFolders(startedCommands(inKnownFolders(withoutDocuments(text)), platform), place, search);
+  if (folders.length > mostFolders || search.stepsLeft < 0) return null;
   const written = [
     ...new Set([text, withoutSubstitutions(text)].flatMap((one) => looseWords(inKnownFolders(one), platform))),
   ];
@@ -92,13 +108,13 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
     ...(entersUnknown(commands, platform) ? written.filter(saysSomething).map((word) => `~/${word}`) : []),
   ];
   const names = loose.reduce((sum, word) => sum + word.split(/[\\/]/).length, 0);
-  if (folders.length > mostFolders || names > mostPaths) return null;
+  if (names > mostPaths) return null;
 
   const targets = new Map<string, FileTarget>();
   const reach = (word: string, isEntered: (path: string) => boolean) => {
-    if (targets.size > mostPaths) return;
+    if (targets.size > mostPaths || search.stepsLeft < 0) return;
     const found = folders.flatMap((folder) =>
-      spellingsOf(word, platform).flatMap((spelling) => pathsOfWord(spelling, { ...place, folder }, isGuarded)),
+      spellingsOf(word, platform).flatMap((spelling) => pathsOfWord(spelling, { ...place, folder }, search)),
     );
     for (const path of found) {
       const recursive = isEntered(path);
@@ -122,7 +138,8 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
     if (searchers.has(name)) reach(".", () => true);
     for (const word of args) reach(word, (path) => option !== undefined || !isInside(path, start, platform));
   }
-  return targets.size > mostPaths ? null : { targets: [...targets.values()], followsLinks: follows };
+  const isAll = targets.size <= mostPaths && search.stepsLeft >= 0;
+  return isAll ? { targets: [...targets.values()], followsLinks: follows } : null;
 }
 
 const hereDocument = /^(.*)<<-?\s*["'\\]?([\w.-]+)(?![\w.-])["']?(.*)\n([\s\S]*?)^[ \t]*\2[ \t\r]*$/gm;
@@ -189,9 +206,11 @@ const entersUnknown = (commands: readonly string[][], platform: Platform) =>
       args.some((word) => withoutSubstitutions(word).startsWith(anything)),
   );
 
-/** The folder in which a command starts, and those to which it may change. */
-export function foldersOfCommand(command: string, place: Place): string[] {
-  return enteredFolders(startedCommands(command, place.platform), place, () => true);
+/** The folder in which a command starts, and those to which it may change: not all where that takes too long to tell. */
+export function foldersOfCommand(command: string, place: Place): { folders: string[]; isAll: boolean } {
+  const search = newSearch(() => true);
+  const folders = enteredFolders(startedCommands(command, place.platform), place, search);
+  return { folders, isAll: search.stepsLeft >= 0 };
 }
 
 /** Every command of the text, also those that another one starts. */
@@ -201,12 +220,14 @@ export function startedCommands(text: string, platform: Platform): string[][] {
   return [...commands, ...commands.flatMap((command) => indirectCommands(command, platform)), ...wrappers.slice(1)];
 }
 
-function enteredFolders(commands: readonly string[][], place: Place, isGuarded: GuardTest): string[] {
+function enteredFolders(commands: readonly string[][], place: Place, search: Search): string[] {
   const folders = new Set([place.folder]);
   const enter = (word: string) => {
     for (const folder of [...folders]) {
-      for (const path of pathsOfWord(word, { ...place, folder }, isGuarded))
-        if (folders.size <= mostFolders) folders.add(path);
+      for (const path of pathsOfWord(word, { ...place, folder }, search)) {
+        if (folders.size > mostFolders) return;
+        folders.add(path);
+      }
     }
   };
   for (const [program = "", ...args] of commands) {
@@ -245,7 +266,7 @@ function spellingsOf(word: string, platform: Platform): string[] {
 }
 
 /** In quotes the home folder's sign is a name like any other, so it is taken for both. */
-function pathsOfWord(word: string, place: Place, isGuarded: GuardTest): string[] {
+function pathsOfWord(word: string, place: Place, search: Search): string[] {
   const { folder, homePath, platform } = place;
   const paths = pathRulesOf(platform);
   const isNamedHome =
@@ -261,33 +282,45 @@ function pathsOfWord(word: string, place: Place, isGuarded: GuardTest): string[]
   return meanings.flatMap((spelling) => {
     const written = paths.resolve(folder, spelling);
     const isPlain = platform !== hostPlatform() || !(wildcard.test(spelling) || spelling.split(/[\\/]/).includes(".."));
-    return isPlain ? [written] : [written, ...existingPaths(folder, spelling, isGuarded)];
+    return isPlain ? [written] : [written, ...existingPaths(folder, spelling, search)];
   });
 }
 
 /** Walks as the system does, which follows a link before it goes up, and tries each name that a pattern may match. */
-function existingPaths(folder: string, word: string, isGuarded: GuardTest): string[] {
+function existingPaths(folder: string, word: string, search: Search): string[] {
   const { root } = parse(word);
-  const segments = word.slice(root.length).split(sep);
-  let found = [root || folder];
+  const start = root || folder;
+  const key = `${start}\0${word}`;
+  const found = search.found.get(key) ?? walk(start, word.slice(root.length).split(sep), search);
+  search.found.set(key, found);
+  return found;
+}
+
+function walk(start: string, segments: readonly string[], search: Search): string[] {
+  let found = [start];
   for (const [index, segment] of segments.entries()) {
     const isLast = index === segments.length - 1;
     if (segment === "" || segment === ".") continue;
-    if (segment === "..") found = found.map((path) => dirname(canonicalPath(path)));
+    search.stepsLeft -= found.length;
+    if (search.stepsLeft < 0) return [];
+    if (segment === "..") found = [...new Set(found.map((path) => dirname(canonicalPath(path))))];
     else if (!wildcard.test(segment)) found = found.map((path) => join(path, segment));
-    else found = found.flatMap((path) => matchesIn(path, segment, isLast && !isGuarded(path))).slice(0, mostPaths + 1);
+    else found = found.flatMap((path) => matchesIn(path, segment, isLast, search)).slice(0, mostPaths + 1);
   }
   return found;
 }
 
-/** In a folder without a guarded place only a link can lead to one. */
-function matchesIn(folder: string, pattern: string, onlyLinks: boolean): string[] {
+function matchesIn(folder: string, pattern: string, isLast: boolean, search: Search): string[] {
   // The shell passes over hidden files unless the pattern begins with their dot.
   const findsHidden = pattern.startsWith(".") || pattern.startsWith(anything) || pattern.startsWith("[");
+  // In a folder without a guarded place only a link can lead to one.
+  const onlyLinks = isLast && !search.isGuarded(folder);
   try {
-    return readdirSync(folder, { withFileTypes: true })
-      .filter((entry) => (!onlyLinks || entry.isSymbolicLink()) && (findsHidden || !entry.name.startsWith(".")))
-      .filter(({ name }) => mayMatch(pattern, name))
+    const entries = readdirSync(folder, { withFileTypes: true });
+    search.stepsLeft -= Math.floor(entries.length / namesPerStep);
+    return entries
+      .filter((entry) => (onlyLinks ? entry.isSymbolicLink() : isLast || !entry.isFile()))
+      .filter(({ name }) => (findsHidden || !name.startsWith(".")) && mayMatch(pattern, name))
       .map(({ name }) => join(folder, name));
   } catch {
     // Nothing can be reached in a folder that is missing or closed.

@@ -103,7 +103,7 @@ export function assessFileTargets(
  * The test of whether a path, or anything in its tree, falls under one of the rules. Letter case is ignored: a file
  * that doesn't exist yet has no spelling on the disk, and once made it is found under every other.
  */
-function restriction(rules: readonly string[], platform: Platform, homePath: string) {
+export function restriction(rules: readonly string[], platform: Platform, homePath: string) {
   const fold = (path: string) => path.normalize().toLowerCase();
   const prepared = rules
     .map((rule) => preparePathRule(rule, platform, homePath))
