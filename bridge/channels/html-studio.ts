@@ -11,6 +11,8 @@ export const htmlStudioMembers = {
   /** Resolves to null if the user cancels. */
   pickHtmlStudioSource: request<[], string | null>("html-studio:pick-source"),
   readHtmlStudioPreview: request<[request: HtmlStudioSourceRequest], HtmlStudioPreview>("html-studio:read-preview"),
+  /** False once another program has changed the page that was read or saved last. */
+  isHtmlStudioPageCurrent: request<[request: HtmlStudioSourceRequest], boolean>("html-studio:is-page-current"),
   saveHtmlStudioEdit: request<[request: HtmlStudioSourceRequest & { html: string }], HtmlStudioSavedEdit>(
     "html-studio:save-edit",
   ),

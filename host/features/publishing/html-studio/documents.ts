@@ -72,8 +72,8 @@ export async function saveHtmlStudioEditDocument(
   return { sourceHtmlPath, editableHtmlPath, ...(earlierHtmlPath && { earlierHtmlPath }) };
 }
 
-/** The agent or another editor may have changed the copy meanwhile. */
-async function isContinued(path: string, continued: EditedPage | null): Promise<boolean> {
+/** The agent or another editor may have changed the page meanwhile. */
+export async function isContinued(path: string, continued: EditedPage | null): Promise<boolean> {
   if (path !== continued?.path) return false;
   return (await unlessMissing(hashFile(path)))?.sha256 === continued.digest;
 }

@@ -2,7 +2,7 @@ import { htmlStudioMembers } from "../../../../bridge/channels/html-studio.ts";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import type { Subject } from "../../../subject.ts";
-import type { EditedPage } from "./documents.ts";
+import { type EditedPage, isContinued } from "./documents.ts";
 import { openEditableCopy } from "./open-copy.ts";
 import * as operations from "./operations.ts";
 import { type ServedFolder, servedPrefix, serveHtmlStudioFile } from "./served-folder.ts";
@@ -24,6 +24,7 @@ export const htmlStudio: Subject<HtmlStudioState, typeof operations> = {
     door.answer(htmlStudioMembers, {
       pickHtmlStudioSource: () => host.pickHtmlStudioSource(),
       readHtmlStudioPreview: (request) => host.readHtmlStudioPreview(request),
+      isHtmlStudioPageCurrent: ({ sourceHtmlPath }) => isContinued(sourceHtmlPath, host.htmlStudioEdited),
       saveHtmlStudioEdit: (request) => host.saveHtmlStudioEdit(request),
       changeHtmlStudioProject: (request) => host.changeHtmlStudioProject(request),
       stopHtmlStudioBuild: async () => host.stopPublishing("page"),

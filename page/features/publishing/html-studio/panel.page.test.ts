@@ -30,6 +30,7 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
   );
   const saves: { html: string; answer: PromiseWithResolvers<void> }[] = [];
   const reportUnsavedEdits = vi.fn();
+  let read = "";
   const api = {
     reportUnsavedEdits,
     pickHtmlStudioSource: async () => null,
@@ -37,7 +38,11 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
     stopHtmlStudioBuild: async () => {},
     async readHtmlStudioPreview({ sourceHtmlPath }: { sourceHtmlPath: string }) {
       const html = await (files[sourceHtmlPath] ?? Promise.reject(new Error("no such file")));
+      read = html;
       return { sourceHtmlPath, html, baseAddress: "data:,", pathInSite: "", project };
+    },
+    async isHtmlStudioPageCurrent({ sourceHtmlPath }: { sourceHtmlPath: string }) {
+      return files[sourceHtmlPath] === read;
     },
     async saveHtmlStudioEdit({
       sourceHtmlPath,
@@ -219,11 +224,16 @@ test("the panel opens with the page as it is by now, unless something in it is u
   panel.show?.();
   await footerIs("a.html | 桌面预览 · 已载入");
   await userEvent.click(byId("prepare"));
+  files["/site/a.html"] = typingPage("Stems");
+  panel.show?.();
+  await footerIs("a.html | 桌面预览 · 已载入");
+  await userEvent.click(byId("prepare"));
+  panel.show?.();
   type("!");
   await footerIs("a.html | 桌面预览 · 待保存");
   panel.show?.();
   await userEvent.click(byId("save-edit"));
-  await expect.poll(() => panel.saves[0]?.html).toContain("Needles!");
+  await expect.poll(() => panel.saves[0]?.html).toContain("Stems!");
 });
 
 test("whoever edits a page that a build will write anew chooses where the changes go, and may still take a copy", async () => {

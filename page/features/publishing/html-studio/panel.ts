@@ -66,12 +66,20 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
     stage.update();
   }
 
-  /** The agent or another editor may have changed the page meanwhile. */
-  function show(): void {
-    if (studio.activeSourcePath && !studio.hasUnsavedChanges && !studio.saving) void loadPreview(studio);
-  }
+  return {
+    render: renderPanel,
+    show: () => void refresh(studio),
+    hide: closeMenu,
+    edit: (path) => setSourcePath(studio, path),
+  };
+}
 
-  return { render: renderPanel, show, hide: closeMenu, edit: (path) => setSourcePath(studio, path) };
+/** The agent or another editor may have changed the page or its styles meanwhile. Only a changed page ends the editing. */
+async function refresh(studio: Studio): Promise<void> {
+  const { activeSourcePath: sourceHtmlPath, previewToken } = studio;
+  if (!sourceHtmlPath) return;
+  if (studio.editing && (await studio.api.isHtmlStudioPageCurrent({ sourceHtmlPath }).catch(() => false))) return;
+  if (previewToken === studio.previewToken && !studio.hasUnsavedChanges && !studio.saving) void loadPreview(studio);
 }
 
 function head({ back, close }: Services) {

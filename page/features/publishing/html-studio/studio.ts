@@ -12,6 +12,7 @@ export type PreviewState = "empty" | "loading" | "ready" | "error";
 export type StudioApi = Pick<
   CorvantaApi,
   | "readHtmlStudioPreview"
+  | "isHtmlStudioPageCurrent"
   | "saveHtmlStudioEdit"
   | "changeHtmlStudioProject"
   | "stopHtmlStudioBuild"
