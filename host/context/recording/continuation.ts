@@ -7,7 +7,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { canRecord } from "./history-loading.ts";
 import { splitHostNudge } from "./host-nudge.ts";
-import { itemOfTurn, newCallItems, replyItems, toolOutputItem } from "./items.ts";
+import { firstText, itemOfTurn, newCallItems, replyItems, toolOutputItem } from "./items.ts";
 import type { HistoryPromptContext } from "./prompt-context.ts";
 
 /** Records the response to a request that was built from the history. */
@@ -41,6 +41,16 @@ export function recordAssistantAnswer(
   text: string,
 ): void {
   if (canRecord(host, sessionId)) host.contextManager.append(sessionId, replyItems(turnId, text));
+}
+
+/** The texts of the turn's answers that the history still holds. */
+export function recordedAnswers(host: CorvantaBackendHost, sessionId: string, turnId: string): string[] {
+  if (!canRecord(host, sessionId)) return [];
+  return host.contextManager
+    .items(sessionId)
+    .flatMap((item) =>
+      item.type === "message" && item.role === "assistant" && item.turnId === turnId ? (firstText(item) ?? []) : [],
+    );
 }
 
 /** Returns the notes for this one request: the host's nudges, and the results that answer no open call. */

@@ -278,6 +278,28 @@ test.each(["a crash", "a crash that damaged the workbench"])(
   },
 );
 
+test("a kill right after the last picture takes nothing back: it is found, and the model hears of it once", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const provider = Promise.withResolvers<void>();
+  const refused = refusal(400, "content_policy_violation", "Not\nallowed");
+  const thread = await startDrawing(refused, { ...picture, heldUntil: provider.promise });
+  await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));
+  const confirmed = thread.confirm().catch(() => {});
+  await eventually(() => expect(thread.orders()).toHaveLength(2));
+  // The workbench isn't saved any more.
+  fillDisk(thread.host);
+  provider.resolve();
+  await confirmed;
+  const ended = thread.items();
+  await thread.restart();
+  await eventually(() => expect(thread.items().map(({ status }) => status)).toEqual(["failed", "completed"]));
+  expect(thread.items()).toMatchObject([{ error: expect.stringContaining("Not allowed") }, { path: ended[1]!.path }]);
+  expect(JSON.stringify(thread.session().messages)).toContain("已生成 1 张图片");
+  await thread.ask("Well?", { text: "There it is." });
+  const told = JSON.stringify(thread.requests().at(-1)?.turns).split("Outcome of the image prompts").slice(1);
+  expect(told).toEqual([expect.stringMatching(/Sun.*not delivered.*Moon.*saved as/)]);
+});
+
 test.each([
   [{ count: "3" }, 3],
   [{ count: 12 }, 8],

@@ -1,6 +1,7 @@
 // Pictures from the chat's own provider, made one after the other and shown in one gallery message.
 import type { GalleryItem, MessageBlock } from "../../../../shared/session/message-block.ts";
-import { recordAssistantAnswer } from "../../../context/recording/continuation.ts";
+import type { SessionMessage } from "../../../../shared/session/session.ts";
+import { recordAssistantAnswer, recordedAnswers } from "../../../context/recording/continuation.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
@@ -10,7 +11,7 @@ import { isInWork } from "../../../sessions/special-routes/lifecycle-event.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
 import { mediaProjectPath } from "../gateway/execution-context.ts";
 import { withMessage } from "../gateway/gallery-session.ts";
-import { outcomeForModel, progressText } from "./progress-text.ts";
+import { isOutcomeForModel, itemsAsTold, outcomeForModel, progressText } from "./progress-text.ts";
 
 export interface GalleryRun {
   sessionId: string;
@@ -48,17 +49,50 @@ export function putGalleryMessage(
   host.schedulePersist();
 }
 
-/** Brings the text above the item's gallery up to date with its items, and tells the model once all have ended. */
-export function retellGallery(host: CorvantaBackendHost, sessionId: string, itemId: string): void {
-  const { messages, workspacePath } = availableSession(host, sessionId);
+interface ShownGallery {
+  turnMessageId: string | null;
+  galleryId: string;
+  items: GalleryItem[];
+}
+
+function shownGalleries(messages: readonly SessionMessage[]): ShownGallery[] {
+  const galleries: ShownGallery[] = [];
   let turnMessageId: string | null = null;
   for (const { id, role, blocks = [] } of messages) {
     if (role === "user") turnMessageId = id;
     for (const block of id.startsWith("image-gallery-") ? blocks : []) {
-      if (block.kind !== "image_gallery" || !block.items.some((item) => item.id === itemId)) continue;
-      const text = progressText(host.preferences.language, block.items, workspacePath);
-      putGalleryMessage(host, sessionId, block.galleryId, text, block.items);
-      if (turnMessageId && !block.items.some(isInWork)) tellModel(host, sessionId, turnMessageId, block.items);
+      if (block.kind === "image_gallery")
+        galleries.push({ turnMessageId, galleryId: block.galleryId, items: block.items });
+    }
+  }
+  return galleries;
+}
+
+/** Brings the text above the item's gallery up to date with its items, and tells the model once all have ended. */
+export function retellGallery(host: CorvantaBackendHost, sessionId: string, itemId: string): void {
+  const { messages, workspacePath } = availableSession(host, sessionId);
+  for (const { turnMessageId, galleryId, items } of shownGalleries(messages)) {
+    if (!items.some((item) => item.id === itemId)) continue;
+    putGalleryMessage(host, sessionId, galleryId, progressText(host.preferences.language, items, workspacePath), items);
+    if (turnMessageId && !items.some(isInWork)) tellModel(host, sessionId, turnMessageId, items);
+  }
+}
+
+/**
+ * Ends the pictures in work as the model has been told of them. Its history is written at once, a gallery only with the
+ * next save, which a kill right after the last picture prevents.
+ */
+export function endAsTold(host: CorvantaBackendHost, sessionId: string): void {
+  const { messages, workspacePath } = availableSession(host, sessionId);
+  const turns = Map.groupBy(shownGalleries(messages), ({ turnMessageId }) => turnMessageId);
+  for (const [turnMessageId, galleries] of turns) {
+    if (!turnMessageId || !galleries.some(({ items }) => items.some(isInWork))) continue;
+    const outcomes = toldOutcomes(host, sessionId, turnMessageId);
+    // A turn makes its galleries one after the other, and each has one outcome.
+    for (const [index, { galleryId, items }] of galleries.entries()) {
+      const told = items.some(isInWork) ? itemsAsTold(outcomes[index] ?? "", items) : null;
+      if (!told) continue;
+      putGalleryMessage(host, sessionId, galleryId, progressText(host.preferences.language, told, workspacePath), told);
     }
   }
 }
@@ -70,6 +104,16 @@ function tellModel(host: CorvantaBackendHost, sessionId: string, turnMessageId: 
   } catch (error) {
     // The other pictures must end all the same.
     warnUnwritten("The model could not be told what became of its pictures.", error);
+  }
+}
+
+function toldOutcomes(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): string[] {
+  try {
+    return recordedAnswers(host, sessionId, turnMessageId).filter(isOutcomeForModel);
+  } catch (error) {
+    // The pictures must end all the same.
+    warnUnwritten("The history could not tell what became of the pictures.", error);
+    return [];
   }
 }
 

@@ -1,4 +1,4 @@
-import { dirname, relative } from "node:path";
+import { basename, dirname, relative } from "node:path";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
@@ -44,10 +44,32 @@ export function progressText(language: Language, items: readonly GalleryItem[], 
   return [texts.ended(paths.length, items.length) + place, ...failures].join("\n");
 }
 
+const outcomeTitle = "Outcome of the image prompts as the user confirmed them:";
+const saved = "saved as ";
+const notDelivered = "not delivered: ";
+
 export function outcomeForModel(items: readonly GalleryItem[]): string {
   const lines = items.map(({ prompt, path, error }) => {
-    const outcome = error ? `not delivered: ${error}` : "still being generated when the user stopped; it will arrive";
-    return `- ${JSON.stringify(prompt)}: ${path ? `saved as ${path}` : outcome}`;
+    const missing = error
+      ? notDelivered + oneLine(error)
+      : "still being generated when the user stopped; it will arrive";
+    return outcomeStart(prompt) + (path ? saved + path : missing);
   });
-  return ["Outcome of the image prompts as the user confirmed them:", ...lines].join("\n");
+  return [outcomeTitle, ...lines].join("\n");
+}
+
+const outcomeStart = (prompt: string | undefined) => `- ${JSON.stringify(prompt)}: `;
+
+export const isOutcomeForModel = (text: string): boolean => text.startsWith(outcomeTitle);
+
+/** The items as such an outcome tells of them, or null when it is about others. */
+export function itemsAsTold(outcome: string, items: readonly GalleryItem[]): GalleryItem[] | null {
+  const [, ...lines] = outcome.split("\n");
+  const told = items.map((item, index): GalleryItem => {
+    const end = lines[index]?.slice(outcomeStart(item.prompt).length) ?? "";
+    if (end.startsWith(notDelivered)) return { ...item, status: "failed", error: end.slice(notDelivered.length) };
+    const path = end.startsWith(saved) ? end.slice(saved.length) : "";
+    return path ? { ...item, path, label: basename(path), status: "completed" } : item;
+  });
+  return outcomeForModel(told) === outcome ? told : null;
 }

@@ -6,7 +6,7 @@ import type { VelmoraMediaReceipt } from "../../../core/records/media-receipt-st
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isInWork } from "../../../sessions/special-routes/lifecycle-event.ts";
 import { interruptedText } from "../agent-images/failure-text.ts";
-import { retellGallery } from "../agent-images/gallery-run.ts";
+import { endAsTold, retellGallery } from "../agent-images/gallery-run.ts";
 import {
   failedItem,
   findGalleryItem,
@@ -22,7 +22,9 @@ import { receiptsOfSession } from "./session-ownership.ts";
 export async function settleInterruptedImages(host: CorvantaBackendHost): Promise<void> {
   const receipts: VelmoraMediaReceipt[] = [];
   for (const session of [...host.sessions.values()]) {
-    for (const item of galleryItemsOf(session, "image").filter(isInWork)) {
+    if (!galleryItemsOf(session, "image").some(isInWork)) continue;
+    endAsTold(host, session.id);
+    for (const item of galleryItemsOf(host.sessions.get(session.id)!, "image").filter(isInWork)) {
       const receipt = receiptsOfSession(host, session.id).find(({ logicalTaskId }) => logicalTaskId === item.id);
       if (receipt) receipts.push(host.velmoraMediaExecution.recordInterruption(receipt));
       else failWithoutReceipt(host, session.id, item);
