@@ -22,6 +22,16 @@ export function keepEdit({ id, stored, edited }: KeptEdit): void {
 
 export const forgetEdit = (id: string): void => keepEdit({ id, stored: "", edited: "" });
 
+/** The id of an edit in a thread, with which it goes. */
+export const editIdIn = (sessionId: string, id: string): string => JSON.stringify([sessionId, id]);
+
+export function forgetEditsIn(sessionId: string): void {
+  const start = JSON.stringify([sessionId, ""]).slice(0, -2);
+  const edits = readEdits();
+  const others = edits.filter(({ id }) => !id.startsWith(start));
+  if (others.length < edits.length) writeStoredJson(KEY, others);
+}
+
 /** The text as the user has edited it, or as the host holds it if there are no edits that fit. */
 export const withKeptEdit = (id: string, stored: string): string =>
   readEdits().find((edit) => edit.id === id && edit.stored === stored)?.edited ?? stored;

@@ -6,7 +6,7 @@ import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../s
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { batchPromptsIn } from "../../../shared/media/batch-prompts.ts";
 import { clickCount } from "../../controls/floating/double-click.ts";
-import { forgetEdit, keepEdit, withKeptEdit } from "../../controls/kept-edits.ts";
+import { editIdIn, forgetEdit, keepEdit, withKeptEdit } from "../../controls/kept-edits.ts";
 import { mountMarkdownReviewEditor } from "../../conversation/text/review/review-editor.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -68,7 +68,7 @@ interface ContentReviewDraft {
   editor: HTMLElement | null;
 }
 
-const reviewKey = ({ sessionId, id }: ApprovalRequest): string => JSON.stringify([sessionId, id]);
+const reviewKey = ({ sessionId, id }: ApprovalRequest): string => editIdIn(sessionId, id);
 
 const frontMatterPattern = /^---\r?\n(?:[\s\S]*?\n)?---(?:\r?\n|$)/;
 

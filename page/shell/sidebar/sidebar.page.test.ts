@@ -4,6 +4,7 @@ import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import { closeMenu } from "../../controls/floating/menu.ts";
+import { editIdIn, keepEdit, withKeptEdit } from "../../controls/kept-edits.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { render } from "../render.ts";
@@ -182,6 +183,13 @@ test("a thread that is gone isn't reported as kept when only the list can't be r
   host.getBootstrapData.mockRejectedValueOnce(new Error("busy"));
   await confirm("b");
   expect(state.lastError?.lead).toBe("Failed to refresh the thread list");
+});
+
+test("what the user had edited in a deleted thread goes with it", async () => {
+  const ids = ["a", "b"].map((thread) => editIdIn(thread, "approval"));
+  for (const id of ids) keepEdit({ id, stored: "old", edited: "new" });
+  await confirm("a");
+  expect(ids.map((id) => withKeptEdit(id, "old"))).toEqual(["old", "new"]);
 });
 
 async function confirm(threadId: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { sameWorkspacePath } from "../../../../shared/paths.ts";
+import { forgetEditsIn } from "../../../controls/kept-edits.ts";
 import { setActiveView } from "../../chrome/views.ts";
 import { el } from "../../elements.ts";
 import { sessionDetailCache } from "../../guards.ts";
@@ -88,4 +89,5 @@ function forgetThread(sessionId: string): void {
   sessionRuntimeProjectionStore.delete(sessionId);
   sessionProcessVizStore.clearSession(sessionId);
   removeThreadMeta(sessionId);
+  forgetEditsIn(sessionId);
 }
