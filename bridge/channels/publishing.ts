@@ -14,6 +14,7 @@ import type {
   R2UploadRequest,
   R2UploadResponse,
   R2Withheld,
+  RunState,
   TakeDownAnswer,
   UnfinishedRun,
 } from "../../shared/publishing/runs.ts";
@@ -27,6 +28,11 @@ export const publishingMembers = {
   ),
   cfUploadR2: requestWithProgress<R2UploadRequest, R2UploadProgress, R2UploadResponse>("publishing:cf-upload-r2"),
   cfLastRuns: request<[], LastRuns>("publishing:cf-last-runs"),
+  /** Asked again and again, so without the request, which can name thousands of files. */
+  cfDeployState: request<[], RunState<PagesDeployProgress, PagesDeployAnswer> | undefined>(
+    "publishing:cf-deploy-state",
+  ),
+  cfUploadState: request<[], RunState<R2UploadProgress, R2UploadResponse> | undefined>("publishing:cf-upload-state"),
   cfStopPublishing: request<[run: PublishingRun], void>("publishing:cf-stop-publishing"),
   cfListUnfinished: request<[], UnfinishedRun[]>("publishing:cf-list-unfinished"),
   /** Removes the project of an unfinished deploy from Cloudflare. */

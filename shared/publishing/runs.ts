@@ -79,6 +79,8 @@ export interface R2UploadRequest {
   createIfMissing: boolean;
   /** Makes the whole bucket readable for everybody. With "if-created", only a bucket that this upload creates. */
   enableDevUrl: boolean | "if-created";
+  /** The user has refused public access, to whichever bucket. It is for a window that is reloaded meanwhile. */
+  isPublicRefused?: boolean;
   keyPrefix: string | null;
   items: R2UploadItem[];
 }
@@ -111,16 +113,19 @@ export interface R2UploadResponse {
   failureCount: number;
 }
 
-/** The newest run of its kind, for a window that was reloaded meanwhile. */
-export interface LastRun<Request, Progress, Answer> {
-  request: Request;
-  startedAt: number;
+export interface RunState<Progress, Answer> {
   progress: Progress;
   /** Absent while it runs. */
   outcome?: { endedAt: number } & ({ answer: Answer } | { failure: string });
 }
 
+/** The newest run of its kind, for a window that was reloaded meanwhile. */
+export interface LastRun<Request, Progress, Answer> extends RunState<Progress, Answer> {
+  request: Request;
+  startedAt: number;
+}
+
 export interface LastRuns {
   deploy?: LastRun<PagesDeployRequest, PagesDeployProgress, PagesDeployAnswer>;
-  upload?: LastRun<R2UploadRequest, R2UploadProgress, R2UploadResponse>;
+  upload?: LastRun<R2UploadRequest, R2UploadProgress, R2UploadResponse> & { accountId: string | null };
 }

@@ -5,7 +5,7 @@ import { progressReporter } from "../../core/request-door.ts";
 import { ifSavable } from "../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { desktopOf } from "../../host-desktop.ts";
-import { whileNoted } from "./runs.ts";
+import { stateOf, whileNoted } from "./runs.ts";
 
 export function answerPublishingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   door.answer(cloudflareAccountMembers, {
@@ -40,12 +40,15 @@ export function answerPublishingRequests(door: RequestDoor, host: CorvantaBacken
       );
     },
     cfUploadR2(request, callId) {
-      lastRuns.upload = { request, startedAt: Date.now(), progress: { stage: "bucket" } };
+      const { accountId } = host.cloudflareConfig;
+      lastRuns.upload = { request, accountId, startedAt: Date.now(), progress: { stage: "bucket" } };
       return whileNoted(lastRuns.upload, progressReporter(host, cfUploadR2, callId), (onProgress) =>
         host.uploadR2Objects(request, onProgress),
       );
     },
     cfLastRuns: async () => lastRuns,
+    cfDeployState: async () => stateOf(lastRuns.deploy),
+    cfUploadState: async () => stateOf(lastRuns.upload),
     cfStopPublishing: (run) => host.stopPublishing(run),
     cfListUnfinished: () => host.listUnfinishedRuns(),
     cfTakeDown: (id) => host.takeDownDeploy(id),

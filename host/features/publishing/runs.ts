@@ -1,4 +1,4 @@
-import { type LastRun, type PublishingRun, RUN_STOPPED } from "../../../shared/publishing/runs.ts";
+import { type PublishingRun, RUN_STOPPED, type RunState } from "../../../shared/publishing/runs.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
@@ -22,7 +22,7 @@ export async function whilePublishing<Result>(
 
 /** Notes in `run` how far the work is and how it ends. */
 export async function whileNoted<Progress, Answer>(
-  run: LastRun<unknown, Progress, Answer>,
+  run: RunState<Progress, Answer>,
   report: (progress: Progress) => void,
   work: (onProgress: (progress: Progress) => void) => Promise<Answer>,
 ): Promise<Answer> {
@@ -38,6 +38,10 @@ export async function whileNoted<Progress, Answer>(
     throw error;
   }
 }
+
+export const stateOf = <Progress, Answer>(
+  run: RunState<Progress, Answer> | undefined,
+): RunState<Progress, Answer> | undefined => run && { progress: run.progress, outcome: run.outcome };
 
 /** Without a kind, all runs are stopped. */
 export function stopPublishing(host: CorvantaBackendHost, kind?: HostRun): void {

@@ -15,11 +15,12 @@ export const bucketNameOf = (bench: Workbench): string => fieldValue(bench, "buc
 /** Until the user decides, only a new bucket becomes public. The host knows best whether it is new. */
 export function publicAccessOf(bench: Workbench): R2UploadRequest["enableDevUrl"] {
   const name = bucketNameOf(bench);
-  const exists = bench.buckets?.includes(name) || name === bench.config?.r2BucketName;
-  // A consent holds only for its own bucket; a refusal also when the name is typed or corrected afterwards.
-  const isRefused = [...bench.publicBuckets.values()].includes(false);
-  return bench.publicBuckets.get(name) ?? (exists || isRefused ? false : "if-created");
+  const exists = bench.buckets?.includes(name) || [bench.config?.r2BucketName, bench.privateBucket].includes(name);
+  return bench.publicBuckets.get(name) ?? (exists || isPublicRefused(bench) ? false : "if-created");
 }
+
+/** A consent holds only for its own bucket; a refusal also when the name is typed or corrected afterwards. */
+const isPublicRefused = ({ publicBuckets }: Workbench) => [...publicBuckets.values()].includes(false);
 
 /** Files go in by their names alone. If two share one, they keep their folders, or one would replace the other. */
 export function uploadItemsOf(paths: string[]): R2UploadItem[] {
@@ -57,16 +58,18 @@ export async function runUploadR2(bench: Workbench): Promise<void> {
     bucketName: bucketNameOf(bench),
     createIfMissing: bench.createsBucket,
     enableDevUrl: publicAccessOf(bench),
+    isPublicRefused: isPublicRefused(bench),
     keyPrefix: fieldValue(bench, "prefix").trim() || null,
     items: uploadItemsOf(bench.uploadPaths),
   };
   const upload = startRun<R2UploadProgress>({ stage: "bucket" });
-  await followUpload(bench, request.bucketName, upload, (onProgress) => bench.page.api.cfUploadR2(request, onProgress));
+  const bucket = { name: request.bucketName, accountId: bench.config?.accountId };
+  await followUpload(bench, bucket, upload, (onProgress) => bench.page.api.cfUploadR2(request, onProgress));
 }
 
 export async function followUpload(
   bench: Workbench,
-  bucketName: string,
+  bucket: { name: string; accountId: string | null | undefined },
   upload: Run<R2UploadProgress>,
   ask: Ask<R2UploadProgress, R2UploadResponse>,
 ): Promise<void> {
@@ -75,7 +78,8 @@ export async function followUpload(
   await followRun(bench, "upload", upload, async (onProgress) => {
     try {
       bench.uploaded = await ask(onProgress);
-      if (bench.uploaded.devUrlBase) bench.publicBuckets.set(bucketName, true);
+      const isSameAccount = bench.config?.accountId === bucket.accountId;
+      if (bench.uploaded.devUrlBase && isSameAccount) bench.publicBuckets.set(bucket.name, true);
     } catch (error) {
       bench.say("upload", failure("uploadFailed", error));
     }

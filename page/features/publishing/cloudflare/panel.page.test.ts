@@ -60,7 +60,7 @@ test("a deploy that a reload of the window has left to itself is shown, and so i
     progress: { stage: "uploading" },
   };
   const cfDeployPages = vi.fn();
-  const { panel } = show({ cfLastRuns: async () => ({ deploy }), cfDeployPages });
+  const { panel } = show({ cfLastRuns: async () => ({ deploy }), cfDeployState: async () => deploy, cfDeployPages });
   panel.publish("/site/other.html");
   await says("tea.html · HTML 文件");
   await expect.element(page.getByRole("button", { name: "发布到 Pages", exact: true })).toBeDisabled();
@@ -68,6 +68,36 @@ test("a deploy that a reload of the window has left to itself is shown, and so i
   deploy.outcome = { endedAt: Date.now(), answer: result };
   await says("https://tea.pages.dev");
   expect(cfDeployPages).not.toHaveBeenCalled();
+  panel.publish("/site/tea.html");
+  await expect.element(page.getByText("https://tea.pages.dev")).not.toBeInTheDocument();
+});
+
+test.each([
+  ["a consent", null, { enableDevUrl: true }, [true, "if-created"]],
+  ["a consent in another account", "other", { enableDevUrl: true }, ["if-created", "if-created"]],
+  ["a bucket that exists", null, { enableDevUrl: false }, [false, "if-created"]],
+  ["a refusal", null, { enableDevUrl: false, isPublicRefused: true }, [false, false]],
+])("%s holds on after a reload of the window during the upload", async (_, accountId, access, expected) => {
+  const upload: NonNullable<LastRuns["upload"]> = {
+    request: {
+      bucketName: "pics",
+      createIfMissing: true,
+      keyPrefix: null,
+      items: [{ localPath: "/a.png" }],
+      ...access,
+    },
+    accountId,
+    startedAt: Date.now(),
+    progress: { stage: "objects" },
+    outcome: { endedAt: Date.now(), failure: "offline" },
+  };
+  const cfUploadR2 = vi.fn((_request: { enableDevUrl: unknown }) => Promise.reject(new Error("offline")));
+  show({ cfLastRuns: async () => ({ upload }), cfUploadState: async () => upload, cfUploadR2 });
+  await page.getByRole("tab", { name: "CDN 托管" }).click();
+  await press("上传到 R2");
+  await userEvent.type(page.getByRole("textbox", { name: "目标存储桶" }), "2");
+  await press("上传到 R2");
+  expect(cfUploadR2.mock.calls.map(([{ enableDevUrl }]) => enableDevUrl)).toEqual(expected);
 });
 
 test("a page that may have gone public is named with its address, published to it again or taken down", async () => {

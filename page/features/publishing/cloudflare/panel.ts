@@ -39,7 +39,9 @@ export function mount(root: HTMLElement, page: Services): CloudflarePanel {
     },
     publish(source) {
       bench.tab = "html";
-      const isResumed = bench.resumedSource === (typeof source === "string" ? source : source.sourcePath);
+      // The page may have changed since a run that has ended.
+      const isResumed =
+        bench.isDeploying && bench.resumedSource === (typeof source === "string" ? source : source.sourcePath);
       bench.resumedSource = null;
       if (isResumed) bench.render();
       else setSource(bench, source);

@@ -1,6 +1,7 @@
 // A reload of the window ends neither a deploy nor an upload. The new window follows them, and tells how they end.
-import type { LastRun } from "../../../../shared/publishing/runs.ts";
+import type { LastRun, RunState } from "../../../../shared/publishing/runs.ts";
 import { followUpload } from "./bucket-upload.ts";
+import { readConfig } from "./configuration.ts";
 import { followDeploy } from "./deploy-flow.ts";
 import type { Ask } from "./run-progress.ts";
 import { isUntold } from "./untold-run.ts";
@@ -14,19 +15,22 @@ export async function resumeRuns(bench: Workbench): Promise<void> {
   const source = deploy?.request.source;
   if (source && isUntold(deploy)) {
     bench.resumedSource = source.sourcePath;
-    const ask = joining(async () => (await api.cfLastRuns()).deploy);
-    void followDeploy(bench, source, runOf(deploy), ask);
+    void followDeploy(bench, source, runOf(deploy), joining(api.cfDeployState));
   }
   if (upload && isUntold(upload)) {
-    const { bucketName, keyPrefix, items, createIfMissing, enableDevUrl } = upload.request;
-    if (enableDevUrl !== "if-created") bench.publicBuckets.set(bucketName, enableDevUrl);
+    const { bucketName, keyPrefix, items, createIfMissing, enableDevUrl, isPublicRefused } = upload.request;
+    const { accountId } = upload;
+    // A consent holds for the account it was given in, so that one must be known.
+    await readConfig(bench);
+    if (enableDevUrl === true && bench.config?.accountId === accountId) bench.publicBuckets.set(bucketName, true);
+    if (enableDevUrl === false) bench.privateBucket = bucketName;
+    if (isPublicRefused) bench.publicBuckets.set("", false);
     bench.change({
       typed: { ...bench.typed, bucket: bucketName, prefix: keyPrefix ?? "" },
       uploadPaths: items.map(({ localPath }) => localPath),
       createsBucket: createIfMissing,
     });
-    const ask = joining(async () => (await api.cfLastRuns()).upload);
-    void followUpload(bench, bucketName, runOf(upload), ask);
+    void followUpload(bench, { name: bucketName, accountId }, runOf(upload), joining(api.cfUploadState));
   }
 }
 
@@ -37,9 +41,7 @@ const runOf = <Progress>({ progress, startedAt }: LastRun<unknown, Progress, unk
 });
 
 /** The host reports only to the window that began the run, so this one asks. */
-function joining<Progress, Answer>(
-  read: () => Promise<LastRun<unknown, Progress, Answer> | undefined>,
-): Ask<Progress, Answer> {
+function joining<Progress, Answer>(read: () => Promise<RunState<Progress, Answer> | undefined>): Ask<Progress, Answer> {
   return async (onProgress) => {
     for (let run = await read(); run; run = await read()) {
       if (run.outcome && "answer" in run.outcome) return run.outcome.answer;

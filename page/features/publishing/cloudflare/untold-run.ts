@@ -1,5 +1,5 @@
-import type { LastRun } from "../../../../shared/publishing/runs.ts";
+import type { RunState } from "../../../../shared/publishing/runs.ts";
 
 /** What ended before this window began to load was told by the one before. */
-export const isUntold = ({ outcome }: LastRun<unknown, unknown, unknown>): boolean =>
+export const isUntold = ({ outcome }: RunState<unknown, unknown>): boolean =>
   !outcome || outcome.endedAt > performance.timeOrigin;

@@ -70,6 +70,8 @@ export class Workbench {
   createsBucket = true;
   /** By bucket name: what the user has chosen in the box, or true once an upload has made the bucket public. */
   readonly publicBuckets = new Map<string, boolean>();
+  /** That of an upload that an earlier window began without public access. It isn't made public unasked. */
+  privateBucket: string | null = null;
   upload: Run<R2UploadProgress> | null = null;
   uploaded: R2UploadResponse | null = null;
 
