@@ -92,10 +92,17 @@ function endOfLoss(after: readonly ContextItem[], messages: readonly SessionMess
   return after.some(isInput) ? nextTurn : nextTurn + 1;
 }
 
-function migratedItems({ id, role, content }: SessionMessage): ContextItem[] {
-  if ((role !== "user" && role !== "assistant") || !content.trim()) return [];
+function migratedItems({ id, role, content: text, blocks = [] }: SessionMessage): ContextItem[] {
+  if ((role !== "user" && role !== "assistant") || !text.trim()) return [];
   const turn = role === "user" && { turnId: id };
-  return [{ id: `migrated-${id}`, ...turn, type: "message", role, content: [textPart(content)], kind: "migrated" }];
+  // The files themselves aren't attached again: the model can read them where they lie.
+  const attached = blocks.flatMap((block) =>
+    role === "user" && (block.kind === "image" || block.kind === "file")
+      ? textPart(`Attached ${block.kind}: ${block.label ? `${block.label} @ ` : ""}${block.path}`)
+      : [],
+  );
+  const content = [textPart(text), ...attached];
+  return [{ id: `migrated-${id}`, ...turn, type: "message", role, content, kind: "migrated" }];
 }
 
 /** Loads the history and returns true, unless the session is gone. */

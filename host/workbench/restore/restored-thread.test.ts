@@ -1,6 +1,7 @@
 import { readFileSync, truncateSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+import { calling, onePixel, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 
 type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
 
@@ -61,6 +62,30 @@ test.each([
   await thread.ask("Fifth?", { text: "Epsilon." });
   const before = ["First?", "Alpha.", "Second?", "Beta.", "Third?", "Gamma."];
   expect(toldLines(thread)).toEqual([...before, "Fourth?", "Delta.", "Fifth?"]);
+});
+
+test("a prompt that comes back from the transcript names what was attached to it", async () => {
+  const thread = await startScriptedHost({ files: { "p.png": onePixel } });
+  const path = join(thread.workspace, "p.png");
+  const size = onePixel.length;
+  const picture = {
+    id: "p",
+    kind: "image" as const,
+    name: "p.png",
+    path,
+    size,
+    source: "picker" as const,
+    mimeType: "image/png",
+  };
+  const { host, sessionId, gateway } = thread;
+  gateway.scriptReplies({ text: "Alpha." });
+  await host.enqueuePrompt({ sessionId, mutationId: "one", prompt: "What is this?", attachments: [picture] });
+  await thread.rested();
+  await host.saved();
+  damageLines(thread, /"context\.items".*What is this\?/);
+  await thread.restart();
+  await thread.ask("And now?", { text: "Beta." });
+  expect(JSON.stringify(thread.requests().at(-1))).toContain(`Attached image: p.png @ ${path}`);
 });
 
 test.each([
