@@ -1,5 +1,8 @@
 import { type PublishingRun, RUN_STOPPED, type RunState } from "../../../shared/publishing/runs.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
+import { KeyedLocks } from "../../core/keyed-locks.ts";
+import { pathIdentity } from "../../core/path-identity.ts";
+import { waitForAbortableProvider } from "../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** "page" is the build of a project whose page was edited. */
@@ -18,6 +21,26 @@ export async function whilePublishing<Result>(
   } finally {
     host.publishingRuns.delete(run);
   }
+}
+
+const projects = new KeyedLocks();
+
+/** Each build changes the files that another run of the same project reads or publishes. A stop ends the wait too. */
+export async function inTurnOfProject<Result>(
+  project: string,
+  signal: AbortSignal | undefined,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const begun = Promise.withResolvers<void>();
+  const result = projects.withLock(pathIdentity(project), async () => {
+    begun.resolve();
+    signal?.throwIfAborted();
+    return work();
+  });
+  // After a stop nobody waits for it.
+  result.catch(() => {});
+  if (signal) await waitForAbortableProvider(begun.promise, signal);
+  return result;
 }
 
 /** Notes in `run` how far the work is and how it ends. */

@@ -14,11 +14,11 @@ import {
   localDate,
   wallTimeToInstant,
 } from "../../../../shared/zoned-time.ts";
+import { KeyedLocks } from "../../../core/keyed-locks.ts";
 import { derivedId } from "../digests.ts";
 import { completeAndStoreMemory, storeMemory } from "../memory/completion-memory.ts";
 import { invalidInput, notFound } from "../refusals.ts";
 import type { AgendaStore } from "../store/agenda-store.ts";
-import { KeyedLocks } from "../store/keyed-locks.ts";
 
 /** Each item waits for the disk several times, which as many others can use. */
 const ITEMS_AT_ONCE = 12;

@@ -1,12 +1,12 @@
 import type { AgendaItem } from "../../../../shared/agenda/item.ts";
 import type { AgendaMutationResult } from "../../../../shared/agenda/mutations.ts";
+import { KeyedLocks } from "../../../core/keyed-locks.ts";
 import { isStorageFailure, warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { hashValue } from "../digests.ts";
 import { agendaArticleId } from "../items/item-id.ts";
 import { normalizeAgendaItemDerivedMetadata, serializeAgendaMarkdown } from "../items/write-item.ts";
 import type { AgendaVault } from "./agenda-vault.ts";
 import type { ItemIndex } from "./item-index.ts";
-import { KeyedLocks } from "./keyed-locks.ts";
 import { type AgendaOperationEntry, type AgendaOperationLog, articlesOfEntry } from "./operation-log.ts";
 import {
   type AgendaMutationReceipt,

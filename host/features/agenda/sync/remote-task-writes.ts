@@ -3,13 +3,13 @@ import type { AgendaConflictResolution, AgendaSyncConflict } from "../../../../s
 import { AGENDA_TIMEZONE, type AgendaItem } from "../../../../shared/agenda/item.ts";
 import type { AgendaMutationResult, AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
+import { KeyedLocks } from "../../../core/keyed-locks.ts";
 import { derivedId, shortDigest } from "../digests.ts";
 import type { AgendaPushResult } from "../items/contracts.ts";
 import { endFitsStart } from "../items/item-rules.ts";
 import { applyAgendaPatch } from "../items/patch.ts";
 import { invalidInput, notFound, remoteConflict, revisionConflict } from "../refusals.ts";
 import { type AgendaStore, requireRevision } from "../store/agenda-store.ts";
-import { KeyedLocks } from "../store/keyed-locks.ts";
 import { createItem, type Stamp, unlink } from "../store/local-mutations.ts";
 import { type AgendaRemoteTaskChange, sourceRefOf } from "./task-versions.ts";
 

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
@@ -201,7 +201,7 @@ test("a project with more text than is read is left as it is", async () => {
   expect(await host.changeHtmlStudioProject(edit)).toEqual({ status: "unplaced", text: "Leaves" });
 });
 
-test("a source file that can't be restored after a stop keeps no other from it, and ends nothing", async () => {
+test("a source file that can't be restored after a stop keeps no other from it, ends nothing, and is restored before the next change", async () => {
   const project = folderWith({
     "package.json": '{"scripts":{"build":"node build.cjs"}}',
     "node_modules/x": "",
@@ -224,4 +224,12 @@ test("a source file that can't be restored after a stop keeps no other from it, 
   host.stopPublishing("page");
   expect(readFileSync(join(project, "src/b.js"), "utf8")).toBe('"Buds"');
   await stopped;
+
+  // As a full disk leaves it.
+  rmSync(join(project, "src/a.js"), { recursive: true });
+  writeFileSync(join(project, "src/a.js"), '"Roots"');
+  const next = { sourceHtmlPath, texts: [change("Gone", "x")], pictures: [] };
+  expect(await host.changeHtmlStudioProject(next)).toEqual({ status: "unplaced", text: "Gone" });
+  expect(readFileSync(join(project, "src/a.js"), "utf8")).toBe('"Leaves"');
+  expect(readdirSync(join(host.storageRoot, "publishing-runs"))).toEqual([]);
 });

@@ -12,7 +12,6 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
 import { isEditedCopy } from "../pages/last-build.ts";
 import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
-import { whilePublishing } from "../runs.ts";
 import { noteRun } from "../unfinished/run-notes.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { foldersAround } from "./served-folder.ts";
@@ -76,12 +75,17 @@ export function projectOfPage(pagePath: string): HtmlStudioProject | null {
   return null;
 }
 
+/** By project: tries again to restore its source, for which a full disk had no room. The next start does so too. */
+const unrestored = new Map<string, () => void>();
+
 /** A build that fails, is stopped or leaves the page as it was leaves the project's files as they were too. */
 export async function changeProject(
   host: CorvantaBackendHost,
   project: HtmlStudioProject,
   { sourceHtmlPath, texts, pictures }: HtmlStudioChanges,
+  signal: AbortSignal,
 ): Promise<HtmlStudioRebuild> {
+  unrestored.get(project.path)?.();
   const isOwn = ownFolders(project, sourceHtmlPath);
   function placeIn(sources: RegExp) {
     const files = readSources(host, project, isOwn, sources);
@@ -113,6 +117,7 @@ export async function changeProject(
     if (original === undefined) rmSync(path, { force: true });
     else writeFileAtomicSync(path, original);
   }
+  let isRestored = true;
   /** In one go, since the application may be quitting. A file that can't be restored keeps no other from it. */
   function restore(): void {
     const failures = [...written].flatMap(([file, content]) => {
@@ -123,7 +128,8 @@ export async function changeProject(
         return [error];
       }
     });
-    if (failures.length > 0) throw failures[0];
+    isRestored = failures.length === 0;
+    if (!isRestored) throw failures[0];
   }
   /** The build may no longer write it. */
   const readPage = () => (existsSync(sourceHtmlPath) ? readFileSync(sourceHtmlPath) : null);
@@ -136,46 +142,51 @@ export async function changeProject(
       digest: hash("sha256", content),
     })),
   });
+  let isShown = false;
   try {
     const pageBefore = readPage();
-    let isShown = false;
     function isWanted(): boolean {
       const page = readPage();
       isShown = page !== null && !(pageBefore && page.equals(pageBefore)) && showsChanges(page.toString(), texts);
       return isShown;
     }
     for (const [file, content] of written) await writeFileAtomic(pathOf(file), content);
-    const build = await whilePublishing(host, "page", (signal) => {
-      signal.addEventListener("abort", () => {
-        try {
-          if (!isShown) restore();
-        } catch (error) {
-          // An event's listener must not fail. The build may hold a file, so this is tried again after it.
-          console.warn("[publishing] A source file can't be restored yet:", error);
-        }
-      });
-      return runNodeProjectBuild(
-        project.path,
-        pathOf(outputFolderOf(project, sourceHtmlPath)),
-        WRANGLER_DEPLOY_TIMEOUT_MS,
-        {
-          signal,
-          isWanted,
-          // The new page and its sources belong together from the same moment on.
-          noteTraces: (traces) => note.add(traces.lastBuild?.isReplaced ? { ...traces, changedFiles: [] } : traces),
-        },
-      );
+    signal.addEventListener("abort", () => {
+      try {
+        if (!isShown) restore();
+      } catch (error) {
+        // An event's listener must not fail. The build may hold a file, so this is tried again after it.
+        console.warn("[publishing] A source file can't be restored yet:", error);
+      }
     });
+    const build = await runNodeProjectBuild(
+      project.path,
+      pathOf(outputFolderOf(project, sourceHtmlPath)),
+      WRANGLER_DEPLOY_TIMEOUT_MS,
+      {
+        signal,
+        isWanted,
+        // The new page and its sources belong together from the same moment on.
+        noteTraces: (traces) => note.add(traces.lastBuild?.isReplaced ? { ...traces, changedFiles: [] } : traces),
+      },
+    );
     if (isShown) return { status: "built", changedFiles: [...changed.keys()] };
     restore();
     if (build.code === 0) return { status: "page-unchanged" };
     const output = outputOf(build).replace(stackLines, "").trim().slice(-mostShownOutput);
     return { status: "build-failed", output: output || build.command };
   } catch (error) {
-    restore();
+    if (!isShown) restore();
     throw error;
   } finally {
-    note.end();
+    if (isRestored) note.end();
+    else {
+      unrestored.set(project.path, () => {
+        restore();
+        note.end();
+        unrestored.delete(project.path);
+      });
+    }
   }
 }
 

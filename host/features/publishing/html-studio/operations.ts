@@ -9,6 +9,7 @@ import { HtmlStudioChanges, type HtmlStudioRebuild } from "../../../../shared/pu
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import { contentDigest } from "../../knowledge/vault/vault-files.ts";
+import { inTurnOfProject, whilePublishing } from "../runs.ts";
 import { changeProject, projectOfPage } from "./built-project.ts";
 import { readHtmlStudioPreviewDocument, saveHtmlStudioEditDocument } from "./documents.ts";
 import { serveFolder, siteFolderOf } from "./served-folder.ts";
@@ -66,7 +67,9 @@ export async function changeHtmlStudioProject(
   const { htmlStudioProject: project, htmlStudioEdited } = host;
   if (!project?.canRebuild || sourceHtmlPath !== htmlStudioEdited?.path)
     throw new Error(`No project has built this page: ${sourceHtmlPath}`);
-  return changeProject(host, project, changes);
+  return whilePublishing(host, "page", (signal) =>
+    inTurnOfProject(project.path, signal, () => changeProject(host, project, changes, signal)),
+  );
 }
 
 export async function prepareHtmlStudio(

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createBareHostileProject, noHarm } from "../../../../dev/hostile-project.ts";
@@ -211,4 +211,36 @@ test.each([
   [`${"a".repeat(48)} ${"b".repeat(30)}`, "a".repeat(48)],
 ])("the project of %s is named %s", (input, base) => {
   expect(createFreshCloudflarePagesProjectName(input, 36 ** 7)).toBe(`${base}-10000000`);
+});
+
+test("a project is published only after the build of its edited page, and a stop ends the wait", async () => {
+  const { host, deploy, publish } = await start();
+  const path = project(
+    `const fs = require("fs"); const wait = (ms) => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, ms)
+    if (!fs.existsSync("begun")) {
+      fs.writeFileSync("begun", ""); while (!fs.existsSync("go")) wait(20)
+      for (let i = 0; i < 50 && !fs.existsSync("second"); i++) wait(20)
+      fs.writeFileSync("ended", ""); process.exit(1)
+    }
+    fs.writeFileSync("second", "")
+    fs.writeFileSync("dist/index.html", fs.readFileSync("src/data.js", "utf8") + fs.existsSync("ended"))`,
+    { "src/data.js": "<h1>Leaves</h1>", "dist/index.html": "<h1>Leaves</h1>" },
+  );
+  const sourceHtmlPath = join(path, "dist/index.html");
+  await host.readHtmlStudioPreview({ sourceHtmlPath });
+  const texts = [{ from: "Leaves", to: "Buds", position: 0, count: 1, isTitle: false }];
+  const edit = host.changeHtmlStudioProject({ sourceHtmlPath, texts, pictures: [] });
+  await vi.waitUntil(() => existsSync(join(path, "begun")), { timeout: 60_000 });
+  const untilWaiting = () =>
+    vi.waitUntil(() => readdirSync(join(host.storageRoot, "publishing-runs")).length === 2, { timeout: 60_000 });
+
+  const stopped = expect(deploy("node-project", path)).rejects.toThrow("Stopped by the user.");
+  await untilWaiting();
+  host.stopPublishing("deploy");
+  await stopped;
+  const published = publish("node-project", path);
+  await untilWaiting();
+  writeFileSync(join(path, "go"), "");
+  expect(await edit).toMatchObject({ status: "build-failed" });
+  expect(await (await fetch((await published).url)).text()).toBe("<h1>Leaves</h1>true");
 });

@@ -2,6 +2,7 @@ import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { PagesDeployProgress, PagesDeployRequest, PagesDeployResult } from "../../../../shared/publishing/runs.ts";
+import { inTurnOfProject } from "../runs.ts";
 import { reachableAddress } from "../settings.ts";
 import type { NotedDeploy } from "../unfinished/operations.ts";
 import { findSiteAddress, readUploadCount, showsAuthorizationFailure } from "../wrangler/read-output.ts";
@@ -49,7 +50,11 @@ export async function deployCloudflarePagesSite(
     request.unfinishedId,
   );
   try {
-    const result = await deployNoted(wrangler, source, request.workspacePath, note, { findFile, ...hooks });
+    // A built folder mostly lies in its project.
+    const project = source.kind === "built-static-directory" ? dirname(source.sourcePath) : source.sourcePath;
+    const result = await inTurnOfProject(project, wrangler.signal, () =>
+      deployNoted(wrangler, source, request.workspacePath, note, { findFile, ...hooks }),
+    );
     note.end();
     return result;
   } catch (error) {

@@ -1,28 +1,36 @@
 // Many builds begin by emptying their folder, in which HTML Studio also saves the copies of pages that a user has edited.
-import { constants, existsSync } from "node:fs";
-import { copyFile, link, mkdir, mkdtemp, readdir, rm, stat, statfs, utimes } from "node:fs/promises";
+import { constants, existsSync, lstatSync, readdirSync } from "node:fs";
+import { copyFile, link, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, utimes } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join, relative, sep } from "node:path";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { isFullDisk } from "../../../core/storage/storage-failure.ts";
 import type { BuildTraces } from "../unfinished/run-notes.ts";
 import type { CommandResult } from "../wrangler/run-command.ts";
 import { ownFolders } from "./site-files.ts";
 
-const mostCopiedBytes = 1024 ** 3;
 const beatMs = 1_000;
 /** On a busy machine a build outlives the killed application by some seconds. */
-const outliveMs = 10_000;
+const outliveMs = 5_000;
+const mostReadAtOnce = 64;
 
 /** Hears what a kill at this moment would leave behind. */
 export type NoteTraces = (traces: Partial<BuildTraces>) => void;
 
 export const isEditedCopy = (path: string): boolean => /-edited(?:-earlier(?:-\d+)?)?\.html$/.test(path);
 
+/** What a build writes itself. Any other file may hold what somebody has stored there since. */
+const isOfBuild = (name: string): boolean =>
+  /\.(?:html|m?js|css)(?:\.map)?$/i.test(name) &&
+  !isEditedCopy(name) &&
+  !name.split(sep).some((part) => part === ".git" || ownFolders.has(part));
+
 export interface BuildWatch {
   noteTraces?: NoteTraces | undefined;
   /**
-   * Asked once the build has succeeded. With it, a build that fails, is stopped or isn't wanted is undone whole. Only for
-   * a folder that holds nothing but builds, since what somebody changes there meanwhile passes for the build's.
+   * Asked once the build has succeeded. With it, a build that fails, is stopped or isn't wanted leaves the pages and
+   * scripts that were there as they were. Only for a folder whose pages nobody writes by hand.
    */
   isWanted?: (() => boolean) | undefined;
 }
@@ -38,46 +46,97 @@ export async function keepingLastBuild(
   // No build looks there, and on the same disk a link takes no room.
   const modules = join(project, "node_modules");
   const kept = await mkdtemp(join(statsOf(modules)?.isDirectory() ? modules : tmpdir(), ".last-build-"));
-  const names = await filesIn(folder);
-  const undo = isWanted && { files: names.length, begunAt: Date.now() };
-  const lastBuild = { folder, kept, isReplaced: false, undo };
-  noteTraces({ lastBuild });
+  const lastBuild = { folder, kept, isReplaced: false, isUndone: Boolean(isWanted) };
+  try {
+    // Half of a copy must not replace a page: a kill before all are there leaves only something to remove.
+    noteTraces({ siteCopy: kept });
+    const failures = await place(await filesIn(folder), folder, kept, isWanted ? keepFile : linkFile);
+    const fullDisk = failures.find(isFullDisk);
+    if (fullDisk) throw fullDisk;
+    noteTraces({ siteCopy: undefined, lastBuild });
+  } catch (error) {
+    await removeKept(kept);
+    throw error;
+  }
   // After a kill, the folder's time tells what the build can have written.
   const beat = () => utimes(kept, new Date(), new Date()).catch(() => {});
   const beating = setInterval(beat, beatMs);
   try {
-    await place(names, folder, kept, isWanted && (await copyingSmallest(names, folder, kept)));
     const result = await build();
     lastBuild.isReplaced = result.code === 0 && (isWanted?.() ?? true);
     return result;
   } finally {
     clearInterval(beating);
     await beat();
-    noteTraces({ lastBuild });
-    await restoreLastBuild(lastBuild);
-    noteTraces({ lastBuild: undefined });
+    try {
+      if (lastBuild.isReplaced) noteTraces({ lastBuild });
+    } catch (error) {
+      console.warn("[publishing] The end of a build can't be noted:", error);
+    }
+    try {
+      await restoreLastBuild(lastBuild);
+      noteTraces({ lastBuild: undefined });
+    } catch (error) {
+      console.warn("[publishing] The next start tries again to put back the last build:", error);
+    }
   }
 }
 
-export async function restoreLastBuild({ folder, kept, isReplaced, undo }: NonNullable<BuildTraces["lastBuild"]>) {
+/** Fails if a file can't be put back, and keeps all that is left for another try. */
+export async function restoreLastBuild(
+  { folder, kept, isReplaced, isUndone }: NonNullable<BuildTraces["lastBuild"]>,
+  wasKilled = false,
+): Promise<void> {
   const names = await filesIn(kept);
-  // Without a copy of each file, what the build has written is better than nothing.
-  if (!isReplaced && undo?.files && undo.files === names.length) await removeWritten(folder, kept, undo.begunAt);
-  await place(isReplaced ? names.filter(isEditedCopy) : names, kept, folder);
-  // A leftover there does no harm.
-  await rm(kept, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
+  const present = new Set(await filesIn(folder));
+  const endedAt = wasKilled ? (statsOf(kept)?.mtimeMs ?? 0) + outliveMs : Infinity;
+  const isOver = isReplaced || (wasKilled && (await isBuiltSince(endedAt, folder, [...present].filter(isOfBuild))));
+  const missing = names.filter((name) => !existsSync(join(folder, partOfRepository(name) ?? name)));
+  const wanted = isOver ? missing.filter(isEditedCopy) : withoutDeleted(missing, folder, endedAt);
+  const changeable = isUndone && !isOver ? names.filter((name) => present.has(name) && isOfBuild(name)) : [];
+  // First, since it takes no room and may give some.
+  const failures = await putBackChanged(changeable, kept, folder);
+  // A repository is there once its "HEAD" is, which lies above its other folders.
+  failures.push(...(await place(wanted.toReversed(), kept, folder)));
+  if (failures.length > 0) throw failures[0];
+  await removeKept(kept);
 }
 
-/** Removes what a build has written, unless somebody has built or edited there since its end. */
-async function removeWritten(folder: string, kept: string, begunAt: number): Promise<void> {
-  const endedAt = (await stat(kept)).mtimeMs + outliveMs;
-  const isOfBuild = (name: string) => !isEditedCopy(name) && !name.split(sep).some((part) => ownFolders.has(part));
-  const written = (await statsIn(folder, (await filesIn(folder)).filter(isOfBuild))).filter(
-    ({ mtimeMs }) => mtimeMs > begunAt,
+/** A leftover there does no harm. */
+const removeKept = (kept: string) => rm(kept, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
+
+/** Single files of an earlier state would damage a repository that is still there. */
+const partOfRepository = (name: string): string | undefined => {
+  const parts = name.split(sep);
+  const place = parts.indexOf(".git");
+  return place < 0 || place === parts.length - 1 ? undefined : join(...parts.slice(0, place + 1), "HEAD");
+};
+
+async function isBuiltSince(time: number, folder: string, pages: readonly string[]): Promise<boolean> {
+  const times = await Promise.all(
+    pages.map((name) =>
+      stat(join(folder, name)).then(
+        ({ mtimeMs }) => mtimeMs,
+        () => 0,
+      ),
+    ),
   );
-  if (written.some(({ mtimeMs }) => mtimeMs > endedAt)) return;
-  // One that somebody holds open stays.
-  await Promise.allSettled(written.map(({ name }) => rm(join(folder, name), { force: true, maxRetries: 3 })));
+  return times.some((changedAt) => changedAt > time);
+}
+
+/** A page that is missing where somebody has deleted something since the build may be one that they took away. */
+function withoutDeleted(missing: readonly string[], folder: string, endedAt: number): string[] {
+  function isClearedSince(place: string): boolean {
+    const stats = statsOf(join(folder, place));
+    if (!stats) return place !== "." && isClearedSince(dirname(place));
+    if (stats.mtimeMs <= endedAt) return false;
+    // What was added last is as new as its folder.
+    const isAdded = (name: string) => lstatSync(join(folder, place, name)).ctimeMs > stats.mtimeMs - beatMs;
+    return !readdirSync(join(folder, place)).some(isAdded);
+  }
+  return [...Map.groupBy(missing, dirname)].flatMap(([place, names]) =>
+    isClearedSince(place) ? names.filter((name) => !isOfBuild(name)) : names,
+  );
 }
 
 async function filesIn(folder: string): Promise<string[]> {
@@ -87,42 +146,48 @@ async function filesIn(folder: string): Promise<string[]> {
     .map(({ parentPath, name }) => relative(folder, join(parentPath, name)));
 }
 
-/** Without those that are gone meanwhile. */
-async function statsIn(folder: string, names: readonly string[]) {
-  const look = (name: string) => stat(join(folder, name)).catch(() => null);
-  const all = await Promise.all(names.map(async (name) => ({ name, stats: await look(name) })));
-  return all.flatMap(({ name, stats }) => (stats ? [{ name, size: stats.size, mtimeMs: stats.mtimeMs }] : []));
-}
-
 type PlaceFile = (from: string, to: string) => Promise<void>;
 
-const linkFile: PlaceFile = (from, to) => link(from, to).catch(() => copyFile(from, to));
+const linkFile: PlaceFile = (from, to) => link(from, to).catch(() => copyFile(from, to, constants.COPYFILE_EXCL));
 
-/**
- * A build may write into the files that are there, and a link would change with them. Pages and scripts are small, so a
- * link has to do for the largest files of a huge folder.
- */
-async function copyingSmallest(names: readonly string[], folder: string, kept: string): Promise<PlaceFile> {
-  const { bavail, bsize } = await statfs(kept);
-  let left = Math.min(mostCopiedBytes, (bavail * bsize) / 10);
-  const copied = new Set<string>();
-  for (const { name, size } of (await statsIn(folder, names)).sort((one, other) => one.size - other.size)) {
-    left -= size;
-    if (left < 0) break;
-    copied.add(join(folder, name));
+/** A build may write into the pages that are there, and a link would change with them. */
+const keepFile: PlaceFile = async (from, to) => {
+  if (!isOfBuild(from)) return linkFile(from, to);
+  try {
+    await copyFile(from, to, constants.COPYFILE_FICLONE);
+  } catch (error) {
+    await rm(to, { force: true });
+    await link(from, to).catch(() => {
+      throw error;
+    });
   }
-  return (from, to) => (copied.has(from) ? copyFile(from, to, constants.COPYFILE_FICLONE) : linkFile(from, to));
+};
+
+/** Gives files of one folder a place in another, which has none of them. Returns what failed. */
+async function place(names: readonly string[], from: string, to: string, placeFile = linkFile): Promise<unknown[]> {
+  const failures: unknown[] = [];
+  for (const [folder, files] of Map.groupBy(names, dirname)) {
+    const made = mkdir(join(to, folder), { recursive: true });
+    const placed = files.map((name) => made.then(() => placeFile(join(from, name), join(to, name))));
+    failures.push(...failuresOf(await Promise.allSettled(placed)));
+  }
+  return failures;
 }
 
-/** Gives the files of one folder a place in another, and leaves what is there already. */
-async function place(names: readonly string[], from: string, to: string, placeFile = linkFile): Promise<void> {
-  const missing = names.filter((name) => !existsSync(join(to, name)));
-  for (const [folder, files] of Map.groupBy(missing, dirname)) {
-    try {
-      await mkdir(join(to, folder), { recursive: true });
-      await Promise.all(files.map((name) => placeFile(join(from, name), join(to, name))));
-    } catch (error) {
-      console.warn("[publishing] Files of the last build can't be kept:", error);
-    }
+async function putBackChanged(names: readonly string[], kept: string, folder: string): Promise<unknown[]> {
+  async function putBack(name: string): Promise<void> {
+    const [last, present] = await Promise.all([kept, folder].map((place) => readFile(join(place, name))));
+    if (last!.equals(present!)) return;
+    await rename(join(kept, name), join(folder, name)).catch(() => writeFileAtomic(join(folder, name), last!));
   }
+  const failures: unknown[] = [];
+  for (let start = 0; start < names.length; start += mostReadAtOnce)
+    failures.push(...failuresOf(await Promise.allSettled(names.slice(start, start + mostReadAtOnce).map(putBack))));
+  return failures;
+}
+
+function failuresOf(results: readonly PromiseSettledResult<unknown>[]): unknown[] {
+  const failures = results.flatMap((result) => (result.status === "rejected" ? [result.reason] : []));
+  if (failures.length > 0) console.warn("[publishing] Files of the last build can't be kept or put back:", failures[0]);
+  return failures;
 }

@@ -9,29 +9,26 @@ import { restoreLastBuild } from "../pages/last-build.ts";
 import { removeHalfInstalled } from "../pages/node-project.ts";
 import type { NotedRun } from "./run-notes.ts";
 
-const traces = ["installing", "lastBuild", "changedFiles", "siteCopy", "workingFolder"] as const;
-
-/** Returns the run without what is in order now. */
+/** Returns the run without what is in order now. The rest is left for the next start. */
 export async function clearLeftovers(run: NotedRun): Promise<NotedRun> {
-  const { installing, lastBuild, changedFiles = [], siteCopy, workingFolder } = run;
-  const steps: (() => unknown)[] = [
-    () => installing && removeHalfInstalled(installing),
-    ...changedFiles.map((file) => () => restoreFile(file)),
-    () => lastBuild && restoreLastBuild(lastBuild),
-    () => siteCopy && rm(siteCopy, { recursive: true, force: true }),
-    () => workingFolder && removeWorkingFolder(workingFolder),
-  ];
+  const { installing, lastBuild, changedFiles = [], siteCopy, workingFolder, ...cleared } = run;
+  const left: Partial<NotedRun> = {};
   // What can't be put in order keeps nothing else from it.
-  for (const step of steps) {
+  async function clear(step: () => unknown, trace: Partial<NotedRun>): Promise<void> {
     try {
       await step();
     } catch (error) {
       console.warn(`[publishing] A leftover of "${run.name}" stays:`, error);
+      Object.assign(left, trace);
     }
   }
-  return Object.fromEntries(
-    Object.entries(run).filter(([name]) => !traces.some((trace) => trace === name)),
-  ) as NotedRun;
+  if (installing) await clear(() => removeHalfInstalled(installing), { installing });
+  for (const file of changedFiles)
+    await clear(() => restoreFile(file), { changedFiles: [...(left.changedFiles ?? []), file] });
+  if (lastBuild) await clear(() => restoreLastBuild(lastBuild, true), { lastBuild });
+  if (siteCopy) await clear(() => rm(siteCopy, { recursive: true, force: true }), { siteCopy });
+  if (workingFolder) await clear(() => removeWorkingFolder(workingFolder), { workingFolder });
+  return { ...cleared, ...left };
 }
 
 /** What somebody has changed since is theirs. */

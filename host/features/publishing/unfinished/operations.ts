@@ -24,7 +24,7 @@ export function settleKilledRuns(host: CorvantaBackendHost): void {
     if (!isDone) host.unfinishedRuns.set(id, run);
     clearLeftovers(run)
       .then((cleared) => {
-        if (isDone) forgetRun(host, id);
+        if (isDone && !cleared.lastBuild) forgetRun(host, id);
         if (!host.unfinishedRuns.has(id)) return;
         host.unfinishedRuns.set(id, cleared);
         saveRun(host, id, cleared);

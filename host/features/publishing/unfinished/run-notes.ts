@@ -19,10 +19,12 @@ const BuildTraces = z.object({
       folder: z.string(),
       kept: z.string(),
       isReplaced: z.boolean(),
-      /** For a build that is undone whole: how many files there were, and when it began. */
-      undo: z.object({ files: z.number(), begunAt: z.number() }).optional(),
+      /** Also the pages and scripts that the build has changed are wanted back. */
+      isUndone: z.boolean().optional(),
     })
     .optional(),
+  /** Is only to be removed. */
+  siteCopy: z.string().optional(),
 });
 export type BuildTraces = z.infer<typeof BuildTraces>;
 
@@ -40,7 +42,6 @@ const NotedRun = BuildTraces.extend({
   /** Of the uploaded files. */
   count: z.number().optional(),
   workingFolder: z.string().optional(),
-  siteCopy: z.string().optional(),
   /** Source files of the user that the run has changed for a trial, in base64; null for one that it made. */
   changedFiles: z.array(z.object({ path: z.string(), original: z.string().nullable(), digest: z.string() })).optional(),
 });
@@ -66,10 +67,12 @@ export function noteRun(host: CorvantaBackendHost, first: NotedRun, id: string =
     saveRun(host, id, run);
   };
   add({});
+  // The next start needs the note of a last build that couldn't be put back.
+  const end = () => (run.lastBuild ? add({ changedFiles: [] }) : forgetRun(host, id));
   return {
     add,
-    end: () => forgetRun(host, id),
-    leave: () => void (run.mayBePublic ? host.unfinishedRuns.set(id, run) : forgetRun(host, id)),
+    end,
+    leave: () => void (run.mayBePublic ? host.unfinishedRuns.set(id, run) : end()),
   };
 }
 

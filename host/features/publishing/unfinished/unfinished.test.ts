@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
@@ -120,8 +120,7 @@ test.each([
   },
 );
 
-/** After a start that finds the build of a page killed, once it had written the page and a script of its own. */
-async function killWhileBuilding(meanwhile: (project: string) => void = () => {}) {
+test("a killed build leaves the project's sources, its last pages and the user's copies as they were", async () => {
   const { host, restart } = await startPublishingHost();
   const files = {
     "src/data.js": "<h1>Leaves</h1>",
@@ -147,7 +146,6 @@ async function killWhileBuilding(meanwhile: (project: string) => void = () => {}
     })
     .catch(() => {});
   await vi.waitUntil(() => existsSync(join(project, "begun")), { timeout: 60_000 });
-  meanwhile(project);
   const next = restart();
   await expect.poll(() => readdirSync(join(project, "node_modules"))).toEqual([".package-lock.json"]);
   const present = Object.fromEntries(
@@ -158,24 +156,8 @@ async function killWhileBuilding(meanwhile: (project: string) => void = () => {}
       ]),
     ),
   );
-  const told = await next.listUnfinishedRuns();
+  expect(present).toEqual({ ...files, "dist/new.js": "new" });
+  expect(await next.listUnfinishedRuns()).toMatchObject([{ kind: "page", name: "dist/index.html" }]);
   host.stopPublishing();
   await killed;
-  return { files, present, told };
-}
-
-test("a killed build leaves the project's sources, its last pages and the user's copies as they were", async () => {
-  const { files, present, told } = await killWhileBuilding();
-  expect(present).toEqual(files);
-  expect(told).toMatchObject([{ kind: "page", name: "dist/index.html" }]);
-});
-
-test("what somebody has built after the kill stays", async () => {
-  const { files, present } = await killWhileBuilding((project) => {
-    const page = join(project, "dist/index.html");
-    writeFileSync(page, "Built by hand");
-    const later = Date.now() / 1000 + 60;
-    utimesSync(page, later, later);
-  });
-  expect(present).toEqual({ ...files, "dist/index.html": "Built by hand", "dist/new.js": "new" });
 });

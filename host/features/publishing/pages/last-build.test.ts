@@ -1,0 +1,124 @@
+import { execFileSync } from "node:child_process";
+import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { folderWith } from "../../../test-host.fixture.ts";
+import { keepingLastBuild, restoreLastBuild } from "./last-build.ts";
+
+const failed = { code: 1, stdout: "", stderr: "", command: "build" };
+const files = {
+  "node_modules/x/package.json": "{}",
+  "dist/index.html": "last page",
+  "dist/app.js": "last script",
+  "dist/about/index.html": "last page",
+  "dist/store.db": "row 1",
+  "dist/index-edited.html": "edited",
+  "dist/.html-studio/index.html": "earlier",
+};
+
+/** Runs a build that fails once it has done this in its folder, and returns how to read what is there afterwards. */
+async function failAfter(build: (path: (name: string) => string) => void) {
+  const project = folderWith(files);
+  const path = (name: string) => join(project, "dist", name);
+  const work = async () => {
+    build(path);
+    return failed;
+  };
+  await keepingLastBuild(project, join(project, "dist"), work, { isWanted: () => true });
+  expect(readdirSync(join(project, "node_modules"))).toEqual(["x"]);
+  return (name: string) => (existsSync(path(name)) ? readFileSync(path(name), "utf8") : null);
+}
+
+test("a failed build leaves the last pages and scripts, whether it wrote into them, replaced or removed them", async () => {
+  const read = await failAfter((path) => {
+    writeFileSync(path("index.html"), "next page");
+    utimesSync(path("index.html"), 0, 0);
+    rmSync(path("app.js"));
+    writeFileSync(path("app.js"), "next script");
+    rmSync(path("about"), { recursive: true });
+    rmSync(path("store.db"));
+  });
+  expect(["index.html", "app.js", "about/index.html", "store.db"].map(read)).toEqual([
+    "last page",
+    "last script",
+    "last page",
+    "row 1",
+  ]);
+});
+
+test.each([
+  ["an upload", "photo.jpg"],
+  ["a row in a database", "store.db"],
+  ["a new page", "press.html"],
+  ["an edited copy", "index-edited.html"],
+  ["an earlier copy of a page", ".html-studio/index.html"],
+])("%s that somebody has written during a failed build stays", async (_what, name) => {
+  const read = await failAfter((path) => appendFileSync(path(name), ", new"));
+  expect(read(name)).toMatch(/, new$/);
+});
+
+test("a repository in the folder of a failed build keeps its commits, and comes back whole if the build removes it", async () => {
+  const project = folderWith(files);
+  const folder = join(project, "dist");
+  const git = (...args: string[]) =>
+    execFileSync("git", ["-c", "user.name=a", "-c", "user.email=a@b.c", ...args], { cwd: folder, encoding: "utf8" });
+  const commit = (name: string) => git("commit", "--quiet", "--allow-empty", "--message", name);
+  git("init", "--quiet");
+  commit("first");
+  git("branch", "old");
+  const whileBuilding = (work: () => void) =>
+    keepingLastBuild(project, folder, async () => {
+      work();
+      return failed;
+    });
+  await whileBuilding(() => {
+    commit("second");
+    git("branch", "--delete", "--force", "old");
+  });
+  await whileBuilding(() => rmSync(folder, { recursive: true }));
+  expect(git("log", "--format=%s").trim().split("\n")).toEqual(["second", "first"]);
+  expect(git("branch", "--list", "old")).toBe("");
+});
+
+test.each([
+  ["nothing was done", () => {}, { page: "last page", prices: "prices", photo: "photo" }],
+  [
+    "a file was added",
+    (folder: string) => writeFileSync(join(folder, "CNAME"), "tea.example"),
+    { page: "last page", prices: "prices", photo: "photo" },
+  ],
+  [
+    "a page was deleted",
+    (folder: string) => {
+      rmSync(join(folder, "junk.html"));
+      // The other files were there long before.
+      const later = new Date(Date.now() + 60_000);
+      utimesSync(folder, later, later);
+    },
+    { page: "last page", prices: null, photo: "photo" },
+  ],
+  [
+    "the site was built",
+    (folder: string) => writeFileSync(join(folder, "index.html"), "built by hand"),
+    { page: "built by hand", prices: null, photo: null },
+  ],
+])("where %s after a kill, the next start puts back only what is still wanted", async (_what, since, expected) => {
+  const root = folderWith({
+    "kept/index.html": "last page",
+    "kept/prices.html": "prices",
+    "kept/photo.jpg": "photo",
+    "kept/index-edited.html": "edited",
+    "dist/index.html": "next page",
+    "dist/junk.html": "",
+  });
+  const [folder, kept] = [join(root, "dist"), join(root, "kept")];
+  const hourAgo = new Date(Date.now() - 3_600_000);
+  for (const path of [kept, join(folder, "index.html"), join(folder, "junk.html"), folder])
+    utimesSync(path, hourAgo, hourAgo);
+  since(folder);
+  await restoreLastBuild({ folder, kept, isReplaced: false, isUndone: true }, true);
+  const read = (name: string) => (existsSync(join(folder, name)) ? readFileSync(join(folder, name), "utf8") : null);
+  expect({ page: read("index.html"), prices: read("prices.html"), photo: read("photo.jpg") }).toEqual(expected);
+  expect(read("index-edited.html")).toBe("edited");
+  expect(existsSync(kept)).toBe(false);
+});
