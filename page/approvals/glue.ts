@@ -1,4 +1,5 @@
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
+import { isComposerEmpty } from "../composer/editing/composer-text.ts";
 import { joinConversation } from "../conversation/neighbours.ts";
 import { websiteApprovalStageNotice } from "../runtime/live/progress/website-copy.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";
@@ -26,9 +27,12 @@ export function startApprovals(): void {
   const card = createPermissionApproval(el.permissionApproval, {
     current: permissionApprovalView,
     resolve(...decision) {
+      const isByKey = el.permissionApproval.querySelector(":focus-visible") !== null;
       void handleResolveApproval(...decision);
-      // The card is about to go, and the focus with it.
-      el.composer.focus();
+      // The card is about to go, and the focus with it. The next Enter may be meant for the next card, so it doesn't go
+      // where that would send a half-written prompt.
+      if (!isByKey || isComposerEmpty()) el.composer.focus();
+      else el.permissionApproval.focus();
     },
     reload: refreshPermissionPolicy,
   });

@@ -59,7 +59,7 @@ function restore(card: Element, { disclosures, focus }: CardState): void {
 
 export function isPermissionControlAvailable(control: Element): boolean {
   return (
-    !control.closest(":disabled, [hidden], [inert], [aria-hidden=true], [aria-disabled=true]") &&
+    !control.closest(":disabled, [hidden], [inert], [aria-hidden=true]") &&
     control.checkVisibility({ visibilityProperty: true })
   );
 }

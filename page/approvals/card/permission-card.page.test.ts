@@ -32,6 +32,8 @@ afterEach(() => {
   root.remove();
 });
 
+const readable = () => expect.poll(() => root.ariaDisabled).toBeNull();
+
 const enabled = () =>
   [...root.querySelectorAll<HTMLElement>("button:enabled:not([role=menuitem])")].map(({ dataset }) => dataset.action);
 
@@ -72,15 +74,23 @@ test("a click on the card of an approval that was just replaced answers nothing"
   expect(resolve).not.toHaveBeenCalled();
 });
 
-test("a press that was made before the card came up answers nothing", () => {
+test("a card that has just come up answers neither the pointer nor a key, but a program's click", async () => {
   const press = () => new MouseEvent("click", { bubbles: true, detail: 1 });
-  const early = press();
-  show({ approval: commandApproval({ id: "next" }) });
-  const button = root.querySelector("[data-action=approve]")!;
-  button.dispatchEvent(early);
-  expect(resolve).not.toHaveBeenCalled();
-  button.dispatchEvent(press());
+  const button = () => root.querySelector<HTMLElement>("[data-action=approve]")!;
+  button().dispatchEvent(press());
+  const key = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+  expect([button().dispatchEvent(key), resolve.mock.calls.length]).toEqual([false, 0]);
+  button().click();
   expect(resolve).toHaveBeenCalledOnce();
+
+  await readable();
+  const waiting = press();
+  show({ approval: commandApproval({ id: "next" }) });
+  await readable();
+  button().dispatchEvent(waiting);
+  expect(resolve).toHaveBeenCalledOnce();
+  button().dispatchEvent(press());
+  expect(resolve).toHaveBeenCalledTimes(2);
 });
 
 test("a double click answers one approval, not also the next", async () => {
@@ -91,6 +101,7 @@ test("a double click answers one approval, not also the next", async () => {
 });
 
 test("the scopes are reached by keyboard, and Escape closes only their menu", async () => {
+  await readable();
   root.querySelector<HTMLElement>("[data-action=toggle]")!.focus();
   await userEvent.keyboard("{ArrowDown}{Escape}");
   expect(document.activeElement?.ariaExpanded).toBe("false");

@@ -3,8 +3,8 @@
 import { render as draw, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
-import { clickCount } from "../../controls/floating/double-click.ts";
 import { approvalRequestIdentity, isPermissionApproval } from "../approval-identity.ts";
+import { holdEarlyPresses } from "../early-press.ts";
 import { cardStanding, cardView, type PermissionApprovalFlags } from "./card-view.ts";
 import {
   capturePermissionDisclosureState,
@@ -41,8 +41,7 @@ export function createPermissionApproval(
   /** Of the card that was shown last, for when the user comes back to its thread. */
   let place: PermissionDisclosureSnapshot = new Map();
   let drawn: { approval: ApprovalRequest; state: string } | null = null;
-  /** When the card came up for the approval that it shows. */
-  let shownAt = 0;
+  const comeUp = holdEarlyPresses(root);
 
   function render(): void {
     const { approval, sessionId, ...flags } = actions.current();
@@ -66,7 +65,7 @@ export function createPermissionApproval(
     root.dataset.permissionApprovalIdentity = identity;
     if (!isNew) return;
     restorePermissionDisclosureState(root, place);
-    shownAt = performance.now();
+    void comeUp();
   }
 
   function hide(): void {
@@ -87,8 +86,6 @@ export function createPermissionApproval(
     const view = actions.current();
     const { approval } = view;
     if (!button || button.closest("[hidden]") || !approval || approval.sessionId !== view.sessionId) return;
-    // While the page is busy a press waits, and was meant for the card that the user saw then.
-    if (event.timeStamp < shownAt) return;
     // A card that was drawn for an earlier approval answers nothing.
     if (view.busy || root.dataset.permissionApprovalIdentity !== approvalRequestIdentity(approval)) return;
 
@@ -97,8 +94,6 @@ export function createPermissionApproval(
       setMenuOpen(!menuOpen);
       return;
     }
-    // A further quick click would answer the next approval, which the user hasn't read.
-    if (clickCount(event) > 1) return;
     const { canAllow, canDeny, canReload } = cardStanding(approval, view);
     const { sessionOption, commandSession, withoutPrograms } = renderPermissionApprovalActions(approval);
     setMenuOpen(false);

@@ -3,7 +3,6 @@ import { render as draw, html, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
-import { clickCount } from "../../controls/floating/double-click.ts";
 import { icon } from "../../controls/icon.ts";
 import { isContentReviewApproval } from "../../shell/chrome/rail/content-review.ts";
 import { el } from "../../shell/elements.ts";
@@ -20,6 +19,7 @@ import { wecomText } from "../../texts/wecom-texts.ts";
 import { approvalRequestIdentity, isPermissionApproval, isPptDeliveryChoiceApproval } from "../approval-identity.ts";
 import { localizeApprovalDetail, localizeApprovalPolicy, localizeApprovalTitle } from "../approval-texts.ts";
 import { longText } from "../card/long-text.ts";
+import { holdEarlyPresses } from "../early-press.ts";
 import { handleResolveApproval } from "../resolve-approval.ts";
 import { appendPptDeliveryChoiceQuestion, handleChoosePptDelivery, handlePptDeliveryReply } from "./deck-delivery.ts";
 import {
@@ -49,6 +49,10 @@ const t = defineTexts({
   approve: { "zh-CN": "接受", "en-US": "Accept" },
 });
 
+/** The question that is on the screen, if any. */
+let shownIdentity: string | null = null;
+let comeUp: ReturnType<typeof holdEarlyPresses> | undefined;
+
 /** Binds the modal to the approval for which it was opened; another approval closes it. */
 export function syncApprovalModalActions(): void {
   const identity = approvalRequestIdentity(state.pendingApproval);
@@ -71,6 +75,11 @@ export function renderApprovalModal(): void {
   draw(belongsHere ? card(approval) : nothing, modal);
   const choices = modal.querySelector<HTMLElement>(".approval-choice");
   if (approval && choices) askIn(choices, approval);
+  const identity = isShown ? approvalRequestIdentity(approval) : null;
+  if (identity === shownIdentity) return;
+  shownIdentity = identity;
+  comeUp ??= holdEarlyPresses(modal);
+  if (identity) void comeUp();
 }
 
 function card(approval: ApprovalRequest) {
@@ -119,7 +128,7 @@ function decisions(approval: ApprovalRequest) {
       type="button"
       class="button ${look}"
       ?disabled=${state.approvalResolution !== null}
-      @click=${(event: MouseEvent) => clickCount(event) < 2 && isAnswerable(approval) && handleResolveApproval(approval, decision)}
+      @click=${() => isAnswerable(approval) && handleResolveApproval(approval, decision)}
     >
       ${t(decision)}
     </button>`;

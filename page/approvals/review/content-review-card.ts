@@ -5,13 +5,13 @@ import { render as draw, html, nothing } from "lit-html";
 import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { batchPromptsIn } from "../../../shared/media/batch-prompts.ts";
-import { clickCount } from "../../controls/floating/double-click.ts";
 import { editIdIn, forgetEdit, keepEdit, withKeptEdit } from "../../controls/kept-edits.ts";
 import { mountMarkdownReviewEditor } from "../../conversation/text/review/review-editor.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { approvalAddress } from "../approval-identity.ts";
 import { localizeApprovalTitle } from "../approval-texts.ts";
+import { holdEarlyPresses } from "../early-press.ts";
 
 const t = defineTexts({
   card: { "zh-CN": "内容审阅", "en-US": "Content review" },
@@ -75,6 +75,7 @@ const frontMatterPattern = /^---\r?\n(?:[\s\S]*?\n)?---(?:\r?\n|$)/;
 export function createApprovalContentReview(root: HTMLElement, actions: ContentReviewActions): ContentReviewCard {
   const drafts = new Map<string, ContentReviewDraft>();
   let shown: { approval: ApprovalRequest; executing: boolean } | null = null;
+  const comeUp = holdEarlyPresses(root);
 
   function draftOf(approval: ApprovalRequest): ContentReviewDraft {
     const { editableText: source = "" } = approval;
@@ -120,7 +121,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     const objection = isBusy ? "" : objectionTo(approval, draft.text);
     const exitButton =
       exit &&
-      html`<button type="button" class="button" ?disabled=${isBusy} @click=${(event: MouseEvent) => answer("exit", approval, event)}>
+      html`<button type="button" class="button" ?disabled=${isBusy} @click=${() => answer("exit", approval)}>
       ${t(exit)}
     </button>`;
     root.ariaLabel = t("card");
@@ -134,7 +135,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
             type="button"
             class="button primary"
             ?disabled=${isBusy || objection !== "" || draft.text.trim() === ""}
-            @click=${(event: MouseEvent) => answer("confirm", approval, event)}
+            @click=${() => answer("confirm", approval)}
           >
             ${t(isBusy ? "working" : confirm)}
           </button>
@@ -157,9 +158,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     }
   }
 
-  function answer(action: "confirm" | "exit", approval: ApprovalRequest, event: MouseEvent): void {
-    // A further quick click would answer the next review, which the user hasn't read.
-    if (clickCount(event) > 1) return;
+  function answer(action: "confirm" | "exit", approval: ApprovalRequest): void {
     const draft = draftOf(approval);
     if (busy(approval)) return;
     const answered = whileBusy(draft, () => actions[action](approval, draft.text));
@@ -177,8 +176,10 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
         draft.source = source;
         keep(approval, draft);
       }
+      const isNew = !shown || reviewKey(shown.approval) !== reviewKey(approval);
       shown = { approval, executing };
       update();
+      if (isNew) void comeUp();
     },
     text: (approval) => draftOf(approval).text,
     acknowledge(approval, text) {

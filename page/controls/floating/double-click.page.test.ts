@@ -112,6 +112,35 @@ test("a fourth quick click belongs to the first three, which the browser no long
   expect(counts).toEqual([1, 2, 3, 4, 5, 1, 0]);
 });
 
+test("whoever goes on clicking or pressing Enter soon reaches what has come", () => {
+  holdSecondClicks();
+  const stop = vi.fn();
+  const button = show("button", "Send", () => {
+    if (button.textContent === "Stop") stop();
+    button.textContent = "Stop";
+  });
+  const at = (event: Event, timeStamp: number) => Object.defineProperty(event, "timeStamp", { value: timeStamp });
+  const options = { bubbles: true, cancelable: true };
+  const reached: number[] = [];
+  for (const [index, detail] of [1, 2, 3, 1, 2].entries()) {
+    for (const type of ["mousedown", "click"]) {
+      button.dispatchEvent(at(new MouseEvent(type, { ...options, detail }), 9000 + index * 200));
+    }
+    reached.push(stop.mock.calls.length);
+  }
+  expect(reached).toEqual([0, 0, 0, 1, 2]);
+
+  const next = document.body.appendChild(document.createElement("button"));
+  const press = (target: Element, time: number) =>
+    target.dispatchEvent(at(new KeyboardEvent("keydown", { ...options, key: "Enter" }), time));
+  expect([press(button, 20_000), ...[200, 400, 600].map((later) => press(next, 20_000 + later))]).toEqual([
+    true,
+    false,
+    false,
+    true,
+  ]);
+});
+
 function openingButton(): { opener: HTMLElement; answered: () => string[] } {
   const answers: string[] = [];
   const opener = show("button", "Pay", () => {

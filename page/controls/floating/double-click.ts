@@ -4,6 +4,9 @@
  * selects the texts of a screen that has just come. Nor does it end at once what "Start" has begun. A button that adds
  * something has `data-once`, and so adds one thing. Whoever clicks it a third time wants more of them.
  *
+ * Whoever goes on pressing means what is there by now: a press counts as a first one again once those before it have met
+ * the same thing for a readable moment.
+ *
  * The same goes for Enter and the space bar: a key that is held, or pressed again at once, doesn't answer the dialog that
  * it has opened, nor whatever else has got the focus. A held key presses a button once.
  */
@@ -36,9 +39,22 @@ let pressedByKey: Pressed | undefined;
 /** As long as the same key may come again at once. */
 let keySeries: { key: string; lastAt: number } | undefined;
 let countOf: ReturnType<typeof countClicks> | undefined;
+/** Clicks of the same series before the one that counts as its first. */
+let earlierClicks = 0;
+/** What further presses have met, and since when. */
+let met: { control: Element; name: string | undefined; since: number } | undefined;
+
+const countInSeries = (event: MouseEvent): number => countOf?.(event) ?? event.detail;
 
 /** Which click of a quick series in one place it is; 0 for one that a key or a script has made. */
-export const clickCount = (event: MouseEvent): number => countOf?.(event) ?? event.detail;
+export const clickCount = (event: MouseEvent): number => Math.max(0, countInSeries(event) - earlierClicks);
+
+/** Whether the presses before this one have met the same thing for long enough to read it. */
+function hasStood(control: Element, { timeStamp }: Event): boolean {
+  const name = nameOf(control);
+  if (!met || met.control !== control || met.name !== name) met = { control, name, since: timeStamp };
+  return timeStamp - met.since >= SECOND_PRESS_MS;
+}
 
 const press = (control: Element): Pressed => ({ control, name: nameOf(control), hasLostRow: rowWatch(control) });
 
@@ -49,14 +65,17 @@ function rowWatch(control: Element): () => boolean {
 }
 
 function holdSecondClick(event: MouseEvent): void {
-  const count = clickCount(event);
-  if (count === 1 && event.type === "mousedown") {
-    const control = controlOf(event);
+  const inSeries = countInSeries(event);
+  const control = controlOf(event);
+  if (event.type === "mousedown" && (inSeries === 1 || (control && inSeries > 1 && hasStood(control, event)))) {
+    earlierClicks = inSeries - 1;
+    met = undefined;
     openAtFirstPress = new Set(openLayers());
     thereAtFirstPress = new WeakSet(document.querySelectorAll(controls));
     pressed = control ? press(control) : undefined;
   }
-  if (count < 2 || (openLayers().every((layer) => openAtFirstPress.has(layer)) && meetsPressed(event, count))) return;
+  const count = clickCount(event);
+  if (count < 2 || (openLayers().every((layer) => openAtFirstPress.has(layer)) && meetsPressed(event))) return;
   event.preventDefault();
   event.stopImmediatePropagation();
 }
@@ -65,10 +84,10 @@ function holdSecondClick(event: MouseEvent): void {
  * A control may have been drawn anew by its first click, as the arrows of a calendar are. One that stood elsewhere before
  * belongs to the next row, which has moved up. So does the same one in a list that has lost a row, as it may show the next.
  */
-function meetsPressed(event: MouseEvent, count: number): boolean {
+function meetsPressed(event: MouseEvent): boolean {
   const control = controlOf(event);
   if (!pressed || (control === pressed.control && event.type !== "click")) return true;
-  if (!control || (count === 2 && control.matches("[data-once]"))) return false;
+  if (!control || (countInSeries(event) === 2 && control.matches("[data-once]"))) return false;
   if (pressed.hasLostRow()) return false;
   return (control === pressed.control || !thereAtFirstPress.has(control)) && nameOf(control) === pressed.name;
 }
@@ -81,7 +100,8 @@ function holdSecondKey(event: KeyboardEvent): void {
     return;
   }
   const isSecond = key === keySeries?.key && timeStamp - keySeries.lastAt < SECOND_PRESS_MS;
-  if (!repeat && !isSecond) {
+  if (!repeat && (!isSecond || hasStood(target, event))) {
+    met = undefined;
     pressedByKey = press(target);
     keySeries = { key, lastAt: timeStamp };
     return;
