@@ -105,3 +105,15 @@ test("a promotion says which articles have no tags, and what a replaced one lose
   expect(text).toContain("其中 1 篇的标签和摘要（余额不足）");
   expect(text).toMatch(/将丢失 2 行.*Added by hand.*New/s);
 });
+
+test("a press that began before the card came up answers nothing; the next one does", async () => {
+  const resolveApproval = vi.fn(async () => answer(null));
+  const early = new MouseEvent("click", { bubbles: true, detail: 1 });
+  const article = { proposalId: "1", articleId: "70_Sources/1", targetPath: "/vault/1.md", title: "", diffText: "" };
+  await ask({ kind: "kb_write", knowledgeBase: { ...article, changeKind: "create" } }, { resolveApproval });
+  const accept = page.getByRole("button", { name: "接受" });
+  accept.element().dispatchEvent(early);
+  expect(resolveApproval).not.toHaveBeenCalled();
+  await accept.click();
+  await eventually(() => expect(resolveApproval).toHaveBeenCalledOnce());
+});
