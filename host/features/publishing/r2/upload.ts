@@ -38,8 +38,9 @@ export async function uploadToBucket(
   const isNew = isCreated || publicAccess === "wanted";
   const makesPublic = enableDevUrl === "if-created" ? isNew : enableDevUrl;
   // One that was public before stays private if the user has made it so.
-  const asks = makesPublic ? ["enable", "get"] : publicAccess === "given" ? ["get"] : [];
-  const devUrlBase = await askForR2DevUrl(wrangler, bucketName, asks);
+  const findAddress = makesPublic ? enableR2DevUrl : publicAccess === "given" ? readR2DevUrl : async () => null;
+  // Without an address the objects are uploaded all the same.
+  const devUrlBase = await findAddress(wrangler, bucketName).catch(() => null);
   if (devUrlBase && isNew) notePublicAccess("given");
   const objects: R2UploadedObject[] = [];
   const keys = buildR2ObjectKeys(items, keyPrefix);
@@ -67,20 +68,15 @@ async function ensureR2Bucket(wrangler: Wrangler, name: string, createIfMissing:
   throw new Error(`R2 bucket 创建失败 (exit ${creation.code})`);
 }
 
-/** Returns the first address that is answered. Without one the objects are uploaded all the same. */
-async function askForR2DevUrl(wrangler: Wrangler, bucket: string, asks: readonly string[]): Promise<string | null> {
-  try {
-    for (const ask of asks) {
-      const consent = ask === "enable" ? ["-y"] : [];
-      const answer = await runWranglerCommand(wrangler, ["r2", "bucket", "dev-url", ask, bucket, ...consent]);
-      const address = findR2DevUrl(outputOf(answer));
-      if (address) return reachableAddress(wrangler.settings, address);
-    }
-  } catch {
-    // The objects tell what is wrong.
-  }
-  return null;
+async function askForR2DevUrl(wrangler: Wrangler, ...args: string[]): Promise<string | null> {
+  const address = findR2DevUrl(outputOf(await runWranglerCommand(wrangler, ["r2", "bucket", "dev-url", ...args])));
+  return address && reachableAddress(wrangler.settings, address);
 }
+
+const readR2DevUrl = (wrangler: Wrangler, bucket: string) => askForR2DevUrl(wrangler, "get", bucket);
+
+const enableR2DevUrl = async (wrangler: Wrangler, bucket: string) =>
+  (await askForR2DevUrl(wrangler, "enable", bucket, "-y")) ?? readR2DevUrl(wrangler, bucket);
 
 /** Returns what went wrong, or null. */
 async function putObject(wrangler: Wrangler, objectPath: string, localPath: string): Promise<string | null> {
