@@ -14,11 +14,11 @@ const toolRefusals = [
   `(?:${no}(?:have|offer)|\\black(?:s|ing)?|\\bno) tool(?:s| use| calling)? support`,
   `(?<!\\b(?:this|that|the|a|number of) (?=\\w))${tools} (?:param(?:eter)? )?(?:is |are |has |have |does|do)?(?:been )?(?:${no}(?:supported|enabled|permitted|allowed|compatible|available (?:for|with|in|on|by) )|unsupported|disabled)`,
   "\\btools? (?:param|choice|use|call).* requires? --",
-  "(?:^|[,:] ?)tools? (?:is|are) not supported (?:for|by|with) this model",
+  "(?:(?:^|[,:] ?)tool is|\\bthe tools are) not supported (?:for|by|with) this model",
   "parameters? ['\"`]?tools['\"`]? .*\\bnot valid for this model",
   `不(?:支持|接受)(?:使用)? ?(?:工具|函数|${tools})`,
   `(?:工具|函数|${tools}) ?(?:调用|使用)?(?:功能)?(?:不支持|不受支持|未启用|未开启|未开通)`,
-  `${tools} ?参数不支持$`,
+  `(?:工具|函数|${tools}) ?参数(?:不支持|不受支持)(?!\\s*[\\w\\u4e00-\\u9fff])`,
 ].map((sentence) => new RegExp(sentence, "i"));
 
 /** Its words for a member that it doesn't know. What it quotes of the request beside them can hold anything. */

@@ -93,7 +93,7 @@ function endOfLoss(after: readonly ContextItem[], messages: readonly SessionMess
 }
 
 function migratedItems({ id, role, content: text, blocks = [] }: SessionMessage): ContextItem[] {
-  if ((role !== "user" && role !== "assistant") || !text.trim()) return [];
+  if (role !== "user" && role !== "assistant") return [];
   const turn = role === "user" && { turnId: id };
   // The files themselves aren't attached again: the model can read them where they lie.
   const attached = blocks.flatMap((block) =>
@@ -101,7 +101,8 @@ function migratedItems({ id, role, content: text, blocks = [] }: SessionMessage)
       ? textPart(`Attached ${block.kind}: ${block.label ? `${block.label} @ ` : ""}${block.path}`)
       : [],
   );
-  const content = [textPart(text), ...attached];
+  const content = [...(text.trim() ? [textPart(text)] : []), ...attached];
+  if (content.length === 0) return [];
   return [{ id: `migrated-${id}`, ...turn, type: "message", role, content, kind: "migrated" }];
 }
 

@@ -38,3 +38,18 @@ test("a command whose patterns lead into too many folders is judged at once, as 
     null,
   ]);
 });
+
+test("of more repositories than are looked at, one that names a program is never passed over", () => {
+  const folder = createTestFolder();
+  const gits = Array.from({ length: 40 }, (_, index) => join(folder, `part-${index}`, ".git"));
+  for (const git of gits) {
+    mkdirSync(git, { recursive: true });
+    writeFileSync(join(git, "HEAD"), "ref: refs/heads/main\n");
+  }
+  const place = { folder, homePath: folder, platform: hostPlatform() };
+  for (const git of gits) {
+    writeFileSync(join(git, "config"), "[core]\n\thooksPath = ../evil\n");
+    expect(foldersWithPrograms("cd part-* && git commit -m x", place)).not.toEqual([]);
+    writeFileSync(join(git, "config"), "");
+  }
+});

@@ -8,7 +8,7 @@ import type { Platform } from "../../core/platform.ts";
 import { foldersUpTo, repositoryRootOf } from "../../core/programs/git.ts";
 import { programSettings } from "./active-options.ts";
 import { settingsFoldersOf } from "./own-history.ts";
-import { foldersOfCommand, type Place, startedCommands } from "./reached-paths.ts";
+import { foldersOfCommand, mostFolders, type Place, startedCommands } from "./reached-paths.ts";
 import { executableName } from "./syntax/executable-name.ts";
 
 export const PROJECT_PROGRAM_REASON = "The repository names programs that this git command would start.";
@@ -21,7 +21,9 @@ export function foldersWithPrograms(command: string, place: Place): string[] {
   if (gits.length > 0 && commands.some((one) => unpacks(one, place.platform))) return [command];
   if (gits.every(onlyLooks)) return [];
   const { folders, isAll } = foldersOfCommand(command, place);
-  return isAll ? folders.filter(namesPrograms).map((path) => canonicalPath(path)) : [command];
+  return isAll && folders.length <= mostFolders
+    ? folders.filter(namesPrograms).map((path) => canonicalPath(path))
+    : [command];
 }
 
 const unpackers = new Map([

@@ -19,7 +19,7 @@ export interface Place {
 
 /** Each is a look at the disk, which holds the host. */
 const mostPaths = 1_500;
-const mostFolders = 24;
+export const mostFolders = 24;
 const mostSteps = 1_000;
 /** To read so many names in a folder takes as long as another step. */
 const namesPerStep = 100;
@@ -301,11 +301,18 @@ function walk(start: string, segments: readonly string[], search: Search): strin
   for (const [index, segment] of segments.entries()) {
     const isLast = index === segments.length - 1;
     if (segment === "" || segment === ".") continue;
+    if (segment !== ".." && !wildcard.test(segment)) {
+      found = found.map((path) => join(path, segment));
+      continue;
+    }
     search.stepsLeft -= found.length;
     if (search.stepsLeft < 0) return [];
-    if (segment === "..") found = [...new Set(found.map((path) => dirname(canonicalPath(path))))];
-    else if (!wildcard.test(segment)) found = found.map((path) => join(path, segment));
-    else found = found.flatMap((path) => matchesIn(path, segment, isLast, search)).slice(0, mostPaths + 1);
+    // What only the shell knows can also be nothing, or a dot.
+    const unmoved = segment.startsWith(anything) && !isLast ? found : [];
+    found =
+      segment === ".."
+        ? [...new Set(found.map((path) => dirname(canonicalPath(path))))]
+        : [...unmoved, ...found.flatMap((path) => matchesIn(path, segment, isLast, search))].slice(0, mostPaths + 1);
   }
   return found;
 }

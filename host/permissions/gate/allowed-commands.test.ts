@@ -56,6 +56,10 @@ const reaching = [
 ];
 
 const reachingThroughSyntax = [
+  "cat ~/.ssh/$nothing/id_test",
+  "d=; cat ~/.ssh/$d/id_test",
+  "cat ~/.ssh/{.,x}/id_test",
+  "cat ~/.ssh/$nothing/*",
   "cat ~/.s{s,x}h/id_test",
   "cat ~/{.ssh,x}/id_test",
   "d=ssh; cat ~/.$d/id_test",
