@@ -2,6 +2,7 @@ import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { PagesDeployProgress, PagesDeployRequest, PagesDeployResult } from "../../../../shared/publishing/runs.ts";
+import { projectOfPage } from "../html-studio/built-project.ts";
 import { inTurnOfProject } from "../runs.ts";
 import { reachableAddress } from "../settings.ts";
 import type { NotedDeploy } from "../unfinished/operations.ts";
@@ -50,9 +51,7 @@ export async function deployCloudflarePagesSite(
     request.unfinishedId,
   );
   try {
-    // A built folder mostly lies in its project.
-    const project = source.kind === "built-static-directory" ? dirname(source.sourcePath) : source.sourcePath;
-    const result = await inTurnOfProject(project, wrangler.signal, () =>
+    const result = await inTurnOfProject(projectOf(source), wrangler.signal, () =>
       deployNoted(wrangler, source, request.workspacePath, note, { findFile, ...hooks }),
     );
     note.end();
@@ -61,6 +60,13 @@ export async function deployCloudflarePagesSite(
     note.leave();
     throw error;
   }
+}
+
+/** A page or a folder may have been built in a project, which may be building it anew. */
+function projectOf({ kind, sourcePath }: CloudflarePublishSource): string {
+  if (kind === "node-project") return sourcePath;
+  const page = kind === "html-file" ? sourcePath : join(sourcePath, "index.html");
+  return projectOfPage(page)?.path ?? sourcePath;
 }
 
 async function deployNoted(

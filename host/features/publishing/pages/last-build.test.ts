@@ -57,6 +57,15 @@ test.each([
   expect(read(name)).toMatch(/, new$/);
 });
 
+test("edited copies outlast a build that installs its packages anew", async () => {
+  const project = folderWith({ ...files, "package.json": '{"scripts":{"build":"npm ci && vite build"}}' });
+  await keepingLastBuild(project, join(project, "dist"), async () => {
+    for (const name of ["node_modules", "dist"]) rmSync(join(project, name), { recursive: true });
+    return { ...failed, code: 0 };
+  });
+  expect(readFileSync(join(project, "dist/index-edited.html"), "utf8")).toBe("edited");
+});
+
 test("a repository in the folder of a failed build keeps its commits, and comes back whole if the build removes it", async () => {
   const project = folderWith(files);
   const folder = join(project, "dist");
@@ -85,6 +94,11 @@ test.each([
   [
     "a file was added",
     (folder: string) => writeFileSync(join(folder, "CNAME"), "tea.example"),
+    { page: "last page", prices: "prices", photo: "photo" },
+  ],
+  [
+    "a page was added",
+    (folder: string) => writeFileSync(join(folder, "notice.html"), "notice"),
     { page: "last page", prices: "prices", photo: "photo" },
   ],
   [

@@ -45,7 +45,8 @@ export async function keepingLastBuild(
   if (isInside(project, folder)) return build();
   // No build looks there, and on the same disk a link takes no room.
   const modules = join(project, "node_modules");
-  const kept = await mkdtemp(join(statsOf(modules)?.isDirectory() ? modules : tmpdir(), ".last-build-"));
+  const isSafe = statsOf(modules)?.isDirectory() && !(await renewsModules(project));
+  const kept = await mkdtemp(join(isSafe ? modules : tmpdir(), ".last-build-"));
   const lastBuild = { folder, kept, isReplaced: false, isUndone: Boolean(isWanted) };
   try {
     // Half of a copy must not replace a page: a kill before all are there leaves only something to remove.
@@ -82,6 +83,12 @@ export async function keepingLastBuild(
   }
 }
 
+/** The build itself may begin with a clean install, which empties the folder of the packages. */
+const renewsModules = async (project: string): Promise<boolean> =>
+  /\bnpm (?:ci|clean-install)\b|node_modules/.test(
+    await readFile(join(project, "package.json"), "utf8").catch(() => ""),
+  );
+
 /** Fails if a file can't be put back, and keeps all that is left for another try. */
 export async function restoreLastBuild(
   { folder, kept, isReplaced, isUndone }: NonNullable<BuildTraces["lastBuild"]>,
@@ -90,10 +97,13 @@ export async function restoreLastBuild(
   const names = await filesIn(kept);
   const present = new Set(await filesIn(folder));
   const endedAt = wasKilled ? (statsOf(kept)?.mtimeMs ?? 0) + outliveMs : Infinity;
-  const isOver = isReplaced || (wasKilled && (await isBuiltSince(endedAt, folder, [...present].filter(isOfBuild))));
+  const pages = names.filter((name) => present.has(name) && isOfBuild(name));
+  const newer = wasKilled ? await changedSince(endedAt, folder, pages) : new Set<string>();
+  // A single one may have been written by hand.
+  const isOver = isReplaced || (wasKilled && newer.size > pages.length / 2);
   const missing = names.filter((name) => !existsSync(join(folder, partOfRepository(name) ?? name)));
   const wanted = isOver ? missing.filter(isEditedCopy) : withoutDeleted(missing, folder, endedAt);
-  const changeable = isUndone && !isOver ? names.filter((name) => present.has(name) && isOfBuild(name)) : [];
+  const changeable = isUndone && !isOver ? pages.filter((name) => !newer.has(name)) : [];
   // First, since it takes no room and may give some.
   const failures = await putBackChanged(changeable, kept, folder);
   // A repository is there once its "HEAD" is, which lies above its other folders.
@@ -112,16 +122,16 @@ const partOfRepository = (name: string): string | undefined => {
   return place < 0 || place === parts.length - 1 ? undefined : join(...parts.slice(0, place + 1), "HEAD");
 };
 
-async function isBuiltSince(time: number, folder: string, pages: readonly string[]): Promise<boolean> {
-  const times = await Promise.all(
-    pages.map((name) =>
+async function changedSince(time: number, folder: string, names: readonly string[]): Promise<Set<string>> {
+  const isNewer = await Promise.all(
+    names.map((name) =>
       stat(join(folder, name)).then(
-        ({ mtimeMs }) => mtimeMs,
-        () => 0,
+        ({ mtimeMs }) => mtimeMs > time,
+        () => false,
       ),
     ),
   );
-  return times.some((changedAt) => changedAt > time);
+  return new Set(names.filter((_, index) => isNewer[index]));
 }
 
 /** A page that is missing where somebody has deleted something since the build may be one that they took away. */
@@ -157,6 +167,7 @@ const keepFile: PlaceFile = async (from, to) => {
     await copyFile(from, to, constants.COPYFILE_FICLONE);
   } catch (error) {
     await rm(to, { force: true });
+    if (isFullDisk(error)) throw error;
     await link(from, to).catch(() => {
       throw error;
     });
