@@ -265,6 +265,25 @@ test("nothing of a finished write stands above the composer while the answer str
   await button("暂停任务").click();
 });
 
+test("after an answer by key, Enter sends no half-written prompt, and typing goes on in it", async () => {
+  const writes = (path: string) => ({ toolCalls: [{ name: "write_file", input: { path, content: "x" } }] });
+  walk.gateway.scriptReplies(writes("first.txt"), writes("second.txt"), { text: "Both are there." }, { text: "Sent." });
+  await send(page, "write two files");
+  await button("允许一次").click({ trial: true });
+  await page.click("#composer-input");
+  await page.keyboard.type("Half a pro");
+  await button("允许一次").focus();
+  await page.keyboard.press("Enter");
+  await page.locator("#permission-approval", { hasText: "second.txt" }).waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("mpt");
+  expect(await page.locator("#composer-input").innerText()).toBe("Half a prompt");
+  await button("允许一次").click();
+  await said("Both are there.");
+  await page.locator("#composer-input").press("Enter");
+  await said("Sent.");
+});
+
 test("a compaction that was asked for says when it is done", async () => {
   walk.gateway.scriptReplies({ text: "Hello." });
   await send(page, "hello");

@@ -29,10 +29,9 @@ export function startApprovals(): void {
     resolve(...decision) {
       const isByKey = el.permissionApproval.querySelector(":focus-visible") !== null;
       void handleResolveApproval(...decision);
-      // The card is about to go, and the focus with it. The next Enter may be meant for the next card, so it doesn't go
-      // where that would send a half-written prompt.
-      if (!isByKey || isComposerEmpty()) el.composer.focus();
-      else el.permissionApproval.focus();
+      // The card is about to go, and the focus with it.
+      el.composer.focus();
+      if (isByKey && !isComposerEmpty()) holdEnter(el.composer);
     },
     reload: refreshPermissionPolicy,
   });
@@ -61,6 +60,23 @@ export function startApprovals(): void {
   });
   // Before every other use of the key.
   addEventListener("keydown", closePermissionDisclosure, { capture: true });
+}
+
+/** The next Enter may be meant for the next card: until the user does anything else, it sends no half-written prompt. */
+function holdEnter(composer: HTMLElement): void {
+  const other = new AbortController();
+  const { signal } = other;
+  const hold = (event: KeyboardEvent) => {
+    if (event.key !== "Enter") {
+      other.abort();
+      return;
+    }
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  composer.addEventListener("keydown", hold, { capture: true, signal });
+  composer.addEventListener("blur", () => other.abort(), { signal });
+  addEventListener("pointerdown", () => other.abort(), { capture: true, signal });
 }
 
 function permissionApprovalView(): PermissionApprovalView {

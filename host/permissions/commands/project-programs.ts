@@ -20,11 +20,15 @@ export function foldersWithPrograms(command: string, place: Place): string[] {
   // Out of an archive can come a repository that nobody has looked at.
   if (gits.length > 0 && commands.some((one) => unpacks(one, place.platform))) return [command];
   if (gits.every(onlyLooks)) return [];
+  // Where these lead, the text doesn't tell.
+  if (commands.some(([program = ""]) => leadsElsewhere.has(executableName(program, place.platform)))) return [command];
   const { folders, isAll } = foldersOfCommand(command, place);
   return isAll && folders.length <= mostFolders
     ? folders.filter(namesPrograms).map((path) => canonicalPath(path))
     : [command];
 }
+
+const leadsElsewhere = new Set(words("ln xargs parallel"));
 
 const unpackers = new Map([
   ...words("tar bsdtar").map((name) => [name, /^(?:[a-zA-Z]*x[a-zA-Z]*|-[a-zA-Z]*x.*|--(?:extract|get))$/] as const),

@@ -91,7 +91,9 @@ export interface ReachedPaths {
 /** Null when there are too many to look at. `isGuarded` tells whether a folder has a guarded place in it. */
 export function reachedPaths(command: string, place: Place, isGuarded: GuardTest): ReachedPaths | null {
   const { folder: start, platform } = place;
-  const text = platform === "win32" ? command : withoutExpansions(withKnownValues(command));
+  const readings = platform === "win32" ? command : withPathsOfBraces(withKnownValues(command));
+  if (readings === null) return null;
+  const text = platform === "win32" ? command : withoutExpansions(readings);
   const commands = startedCommands(withoutDocuments(text), platform);
   const search = newSearch(isGuarded);
   const folders = enteredFolders(startedCommands(inKnownFolders(withoutDocuments(text)), platform), place, search);
@@ -168,6 +170,21 @@ function withKnownValues(command: string): string {
   return read === command ? command : `${command}\n${read}`;
 }
 
+const pathsInBraces = /(?<!\$)\{([^\s{}]*\/[^\s{}]*)\}/g;
+
+const longestReadings = 200_000;
+
+/** Followed by the same command with each of the paths that its braces hold. Null where that would be too long. */
+function withPathsOfBraces(command: string): string | null {
+  const lists = [...command.matchAll(pathsInBraces)].map(([, list]) => list!.split(","));
+  const count = lists.reduce((most, list) => Math.max(most, list.length), 0);
+  if (count * command.length > longestReadings) return null;
+  const readings = Array.from({ length: count }, (_, index) =>
+    command.replace(pathsInBraces, (_whole, list: string) => list.split(",")[index] ?? ""),
+  );
+  return [command, ...readings].join("\n");
+}
+
 /** What braces, variables and coded characters stand for can be any name. */
 function withoutExpansions(command: string): string {
   return (
@@ -175,7 +192,7 @@ function withoutExpansions(command: string): string {
       .replace(/\$('(?:[^'\\]|\\.)*')/g, (_, text: string) => (/\\[xuU\d]/.test(text) ? anything : text))
       // The parser takes braces for a block.
       .replace(/\$\{(HOME|PWD)\}(?!\w)/g, "$$$1")
-      .replace(/\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})(?:\w+|\{[^{}]*\})/g, anything)
+      .replace(/\$(?!(?:HOME|PWD)\b|\{(?:HOME|PWD)\})(?:\w+|\{[^{}]*\}|[@*!])/g, anything)
       .replace(/(?<!\$)\{(?=[^\s{}]*\})[^\s{}]*(?:,|\.\.)[^\s{}]*\}/g, anything)
   );
 }
@@ -307,12 +324,12 @@ function walk(start: string, segments: readonly string[], search: Search): strin
     }
     search.stepsLeft -= found.length;
     if (search.stepsLeft < 0) return [];
+    const above = () => found.map((path) => dirname(canonicalPath(path)));
     // What only the shell knows can also be nothing, or a dot.
+    const known = segment.replaceAll(anything, "");
     const unmoved = segment.startsWith(anything) && !isLast ? found : [];
-    found =
-      segment === ".."
-        ? [...new Set(found.map((path) => dirname(canonicalPath(path))))]
-        : [...unmoved, ...found.flatMap((path) => matchesIn(path, segment, isLast, search))].slice(0, mostPaths + 1);
+    const matches = segment === ".." ? [] : found.flatMap((path) => matchesIn(path, segment, isLast, search));
+    found = [...new Set([...(known === ".." ? above() : unmoved), ...matches])].slice(0, mostPaths + 1);
   }
   return found;
 }
