@@ -327,7 +327,7 @@ function walk(start: string, segments: readonly string[], search: Search): strin
     const above = () => found.map((path) => dirname(canonicalPath(path)));
     // What only the shell knows can also be nothing, or a dot.
     const known = segment.replaceAll(anything, "");
-    const unmoved = segment.startsWith(anything) && !isLast ? found : [];
+    const unmoved = (segment.startsWith(anything) || known === ".") && !isLast ? found : [];
     const matches = segment === ".." ? [] : found.flatMap((path) => matchesIn(path, segment, isLast, search));
     found = [...new Set([...(known === ".." ? above() : unmoved), ...matches])].slice(0, mostPaths + 1);
   }

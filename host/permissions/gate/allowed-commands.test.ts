@@ -60,6 +60,7 @@ const reachingThroughSyntax = [
   "d=; cat ~/.ssh/$d/id_test",
   "cat ~/.ssh/{.,x}/id_test",
   "cat ~/.ssh/$nothing/*",
+  "cat ~/.ssh/.$nothing/id_test",
   "cat ..$nothing/.ssh/id_test",
   "grep -rh my $nothing..",
   "cat ~/.s$@sh/id_test",
