@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
 import { imageOrder, shownItems, startMediaHost } from "../../features/media/gateway/media-host.fixture.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 
@@ -17,6 +18,8 @@ test("a thread of pictures comes back with them though both copies of the workbe
   const paths = shownItems(host).map(({ path }) => path);
   expect(paths).toHaveLength(2);
   await host.saved();
+  // A write that is still under way would mend what is damaged below.
+  await eventually(() => expect([host.pendingPersistence, host.nextSave]).toEqual([0, null]));
   const { storageFile, workbenchStateWriter } = host;
 
   host.dispose();

@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { json } from "../../../../dev/gateway/answer.ts";
+import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { imageOrder, startMediaHost } from "./media-host.fixture.ts";
 
 test("a look at open costs that learns nothing saves nothing, and is counted all the same", async () => {
@@ -15,6 +16,7 @@ test("a look at open costs that learns nothing saves nothing, and is counted all
   expect(receipts().map(({ billing }) => billing.status)).toEqual(Array(4).fill("unknown"));
   await host.saved();
   // What was asked for before must not be written during the look.
+  await eventually(() => expect([host.pendingPersistence, host.nextSave]).toEqual([0, null]));
   host.persistenceScheduler.flush(true);
   saves.mockClear();
   const { revision } = host.workbenchStateWriter;
