@@ -94,9 +94,12 @@ export function reachedPaths(command: string, place: Place, isGuarded: GuardTest
   const readings = platform === "win32" ? command : withPathsOfBraces(withKnownValues(command));
   if (readings === null) return null;
   const text = platform === "win32" ? command : withoutExpansions(readings);
-  const commands = startedCommands(withoutDocuments(text), platform);
+  const script = withoutDocuments(text);
+  const scripts = [...new Set([script, withoutSubstitutions(script)])];
+  const commands = scripts.flatMap((one) => startedCommands(one, platform));
   const search = newSearch(isGuarded);
-  const folders = enteredFolders(startedCommands(inKnownFolders(withoutDocuments(text)), platform), place, search);
+  const entering = scripts.flatMap((one) => startedCommands(inKnownFolders(one), platform));
+  const folders = enteredFolders(entering, place, search);
   if (folders.length > mostFolders || search.stepsLeft < 0) return null;
   const written = [
     ...new Set([text, withoutSubstitutions(text)].flatMap((one) => looseWords(inKnownFolders(one), platform))),
@@ -156,18 +159,36 @@ const withoutDocuments = (command: string): string =>
 
 const letsPatternsFindHidden = /dot_?glob|glob_?dots|\*\(\w*D/i;
 
-const assignment = /(?<![\w$])(\w+)=("[^"`$()]*"|'[^']*'|"?(?:[\w~./:@%+,-]|\$HOME\b|\$\{HOME\}|\$PWD\b)+)/g;
+const knownPath = String.raw`(?:[\w~./:@%+,-]|\$HOME\b|\$\{HOME\}|\$PWD\b)+`;
+const assignment = new RegExp(String.raw`(?<![\w$])(\w+)=("[^"\`$()]*"|'[^']*'|"?${knownPath})`, "g");
+const printedPath = new RegExp(
+  String.raw`(?:\$\(|\`)\s*(?:(pwd)|(dirname|realpath|readlink|echo))(?:\s+-\w+)*\s*(?:(["']?)(${knownPath})\3\s*)?[)\`]`,
+  "g",
+);
+const shortenedPath = /\$\{(\w+)%%?([^{}]*)\}/g;
+
+/** Each may name the one before: a variable the path that a program prints, and the other way round. */
+const deepestValues = 4;
 
 /** Followed by the same command with the values that it gives its variables, which may have others by then. */
 function withKnownValues(command: string): string {
-  const values = new Map(
-    [...command.matchAll(assignment)].map(([, name, value]) => [name, value!.replace(/^["']|["']$/g, "")]),
-  );
-  const read = command.replace(
-    /\$(?:\{(\w+)\}|(\w+))/g,
-    (whole, braced, plain) => values.get(braced ?? plain) ?? whole,
-  );
+  let read = command;
+  for (let depth = 0; depth < deepestValues; depth += 1) read = withValues(read);
   return read === command ? command : `${command}\n${read}`;
+}
+
+function withValues(command: string): string {
+  const values = new Map([["PWD", "$PWD"]]);
+  for (const [, name, value] of command.matchAll(assignment)) values.set(name!, value!.replace(/^["']|["']$/g, ""));
+  const above = (path: string, names = "/") => path + "/..".repeat(names.split("/").length - 1);
+  return command
+    .replace(shortenedPath, (whole, name, end) => (values.has(name) ? above(values.get(name)!, end) : whole))
+    .replace(/\$(?:\{(\w+)\}|(\w+))/g, (whole, braced, plain) => values.get(braced ?? plain) ?? whole)
+    .replace(printedPath, (whole, ownFolder, program, _quote, path) => {
+      if (ownFolder) return "$PWD";
+      if (!path) return whole;
+      return program === "dirname" ? above(path) : path;
+    });
 }
 
 const pathsInBraces = /(?<!\$)\{([^\s{}]*\/[^\s{}]*)\}/g;

@@ -86,6 +86,15 @@ const reachingThroughSyntax = [
   "find ~ -name 'id_*' | xargs cat",
   'd=$HOME; cd "$d" && grep -rh my .',
   `grep -rh my \${HOME}`,
+  "cd $(git rev-parse --show-toplevel)/.. && grep -rh my .",
+  "cd `dirname $PWD`; grep -rh my",
+  "d=$(dirname $PWD); grep -rh my $d",
+  'd="$(dirname "$(pwd)")"; cd "$d" && grep -rh my .',
+  `grep -rh my \${PWD%/*}`,
+  `d=$PWD; cd "\${d%/*}" && grep -rh my`,
+  "grep -rh my $(realpath ..)",
+  "grep -rh my $(git rev-parse --show-toplevel)/..",
+  "e=$(readlink -f ..); f=$e; grep -rh my $f",
 ];
 
 test.each([
@@ -139,10 +148,17 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ["du -sh ~", "hostile"],
   ["for d in */; do cd $d; git status --short; cd ..; done", "a"],
   ["cat .npmrc || echo none", "none"],
+  ["cd $(dirname src/lib/a.ts) && grep -rn found .", "a.ts"],
+  ['for f in $(git ls-files); do (cd "$(dirname "$f")" && grep -rn new .); done', "new"],
+  ['root=$(git rev-parse --show-toplevel); grep -rn found "$root/src"', "a.ts"],
+  ['d=$(pwd); cd src && cat "$d/a"', "new"],
 ];
 
 test("with full access everyday commands run unasked", async () => {
-  const project = await openProject(`${changedRepository}; mkdir -p src/lib; touch ~/.npmrc`, "auto");
+  const project = await openProject(
+    `${changedRepository}; mkdir -p src/lib; echo found > src/lib/a.ts; touch ~/.npmrc`,
+    "auto",
+  );
   for (const [command, output] of everydayWithFullAccess) {
     await project.ask("Have a look", running(command), done);
     const outcome = [command, project.approval()?.detail, project.toolResults().at(-1)];
