@@ -1,6 +1,5 @@
 import { type PublishingRun, RUN_STOPPED, type RunState } from "../../../shared/publishing/runs.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
-import { KeyedLocks } from "../../core/keyed-locks.ts";
 import { pathIdentity } from "../../core/path-identity.ts";
 import { waitForAbortableProvider } from "../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -23,16 +22,15 @@ export async function whilePublishing<Result>(
   }
 }
 
-const projects = new KeyedLocks();
-
 /** Each build changes the files that another run of the same project reads or publishes. A stop ends the wait too. */
 export async function inTurnOfProject<Result>(
+  { projectsInTurn }: CorvantaBackendHost,
   project: string,
   signal: AbortSignal | undefined,
   work: () => Promise<Result>,
 ): Promise<Result> {
   const begun = Promise.withResolvers<void>();
-  const result = projects.withLock(pathIdentity(project), async () => {
+  const result = projectsInTurn.withLock(pathIdentity(project), async () => {
     begun.resolve();
     signal?.throwIfAborted();
     return work();

@@ -1,4 +1,5 @@
 import type { LastRuns } from "../../../shared/publishing/runs.ts";
+import { KeyedLocks } from "../../core/keyed-locks.ts";
 import { SingleFlight } from "../../core/single-flight.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
@@ -26,6 +27,7 @@ export interface PublishingState {
   cloudflareConnector: CloudflareConnector | null;
   wranglerLogin: SingleFlight<wrangler.LoginResult>;
   publishingRuns: Set<{ kind: HostRun; controller: AbortController }>;
+  projectsInTurn: KeyedLocks;
   readonly lastPublishingRuns: LastRuns;
   /** By id, those that have ended without a known outcome. */
   readonly unfinishedRuns: Map<string, NotedRun>;
@@ -78,6 +80,7 @@ function createState(host: CorvantaBackendHost): PublishingState {
     cloudflareConnector: null,
     wranglerLogin: new SingleFlight(),
     publishingRuns: new Set(),
+    projectsInTurn: new KeyedLocks(),
     lastPublishingRuns: {},
     unfinishedRuns: new Map(),
   };

@@ -68,7 +68,7 @@ export async function changeHtmlStudioProject(
   if (!project?.canRebuild || sourceHtmlPath !== htmlStudioEdited?.path)
     throw new Error(`No project has built this page: ${sourceHtmlPath}`);
   return whilePublishing(host, "page", (signal) =>
-    inTurnOfProject(project.path, signal, () => changeProject(host, project, changes, signal)),
+    inTurnOfProject(host, project.path, signal, () => changeProject(host, project, changes, signal)),
   );
 }
 

@@ -3,7 +3,6 @@ import { dirname, join, parse } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { PagesDeployProgress, PagesDeployRequest, PagesDeployResult } from "../../../../shared/publishing/runs.ts";
 import { projectOfPage } from "../html-studio/built-project.ts";
-import { inTurnOfProject } from "../runs.ts";
 import { reachableAddress } from "../settings.ts";
 import type { NotedDeploy } from "../unfinished/operations.ts";
 import { findSiteAddress, readUploadCount, showsAuthorizationFailure } from "../wrangler/read-output.ts";
@@ -30,6 +29,7 @@ export interface DeployHooks {
 interface HostServices {
   findFile: FindSiteFile;
   noteDeploy(source: CloudflarePublishSource, freshName: string, unfinishedId?: string): NotedDeploy;
+  inTurnOfProject<Result>(project: string, work: () => Promise<Result>): Promise<Result>;
 }
 
 export function requireWrangler(wrangler: Wrangler | null): Wrangler {
@@ -40,7 +40,7 @@ export function requireWrangler(wrangler: Wrangler | null): Wrangler {
 export async function deployCloudflarePagesSite(
   wranglerIfReady: Wrangler | null,
   request: PagesDeployRequest & { workspacePath: string | null },
-  { findFile, noteDeploy, ...hooks }: DeployHooks & HostServices,
+  { findFile, noteDeploy, inTurnOfProject, ...hooks }: DeployHooks & HostServices,
 ): Promise<PagesDeployResult> {
   const wrangler = requireWrangler(wranglerIfReady);
   const source = normalizePagesSource(request);
@@ -51,7 +51,7 @@ export async function deployCloudflarePagesSite(
     request.unfinishedId,
   );
   try {
-    const result = await inTurnOfProject(projectOf(source), wrangler.signal, () =>
+    const result = await inTurnOfProject(projectOf(source), () =>
       deployNoted(wrangler, source, request.workspacePath, note, { findFile, ...hooks }),
     );
     note.end();

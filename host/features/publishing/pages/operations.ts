@@ -7,7 +7,7 @@ import {
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import { pickerTexts } from "../picker-texts.ts";
-import { whilePublishing } from "../runs.ts";
+import { inTurnOfProject, whilePublishing } from "../runs.ts";
 import { readWranglerStatus, unauthorized } from "../wrangler/read-status.ts";
 import { CloudflareAuthorizationRequiredError } from "../wrangler/run-wrangler.ts";
 import { type DeployHooks, deployCloudflarePagesSite } from "./deploy.ts";
@@ -34,6 +34,7 @@ export function deployCloudflarePages(
           ...hooks,
           findFile,
           noteDeploy: host.noteDeploy,
+          inTurnOfProject: (project, work) => inTurnOfProject(host, project, signal, work),
         },
       );
       host.updateCloudflareConfig({ authStatus: "authorized", lastCheckedAt: new Date().toISOString() });

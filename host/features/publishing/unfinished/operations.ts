@@ -1,7 +1,10 @@
+import { join } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishing/runs.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { projectOfPage } from "../html-studio/built-project.ts";
 import { requireWrangler } from "../pages/deploy.ts";
+import { inTurnOfProject } from "../runs.ts";
 import { reachableAddress, readCloudflareSettings } from "../settings.ts";
 import { isMissingProject, showsAuthorizationFailure, showsNetworkFailure } from "../wrangler/read-output.ts";
 import { complaintOf, outputOf } from "../wrangler/run-command.ts";
@@ -22,7 +25,7 @@ export function settleKilledRuns(host: CorvantaBackendHost): void {
     // Only the last build was still to be cleared away.
     const isDone = run.kind === "page" && run.lastBuild?.isReplaced;
     if (!isDone) host.unfinishedRuns.set(id, run);
-    clearLeftovers(run)
+    clearInTurn(host, run)
       .then((cleared) => {
         if (isDone && !cleared.lastBuild) forgetRun(host, id);
         if (!host.unfinishedRuns.has(id)) return;
@@ -31,6 +34,14 @@ export function settleKilledRuns(host: CorvantaBackendHost): void {
       })
       .catch((error) => console.warn("[publishing] An unfinished run can't be noted:", error));
   }
+}
+
+/** Who edits a page at once waits until the build that was killed is undone. */
+function clearInTurn(host: CorvantaBackendHost, run: NotedRun): Promise<NotedRun> {
+  const clear = () => clearLeftovers(run);
+  const page = run.lastBuild && join(run.lastBuild.folder, "index.html");
+  const project = page && projectOfPage(page)?.path;
+  return project ? inTurnOfProject(host, project, undefined, clear) : clear();
 }
 
 export async function listUnfinishedRuns(host: CorvantaBackendHost): Promise<UnfinishedRun[]> {
