@@ -16,6 +16,7 @@ import { approvalRequestIdentity, isPermissionApproval } from "./approval-identi
 import { closePermissionDisclosure } from "./card/disclosure-state.ts";
 import { createPermissionApproval, type PermissionApprovalView } from "./card/permission-card.ts";
 import { refreshPermissionPolicy } from "./card/permission-sync.ts";
+import { holdEarlyPresses } from "./early-press.ts";
 import { renderApprovalModal, syncApprovalModalActions, wecomAuthorizationActions } from "./modal/approval-modal.ts";
 import { cancelApprovalModalOpen, followPendingApproval } from "./modal/modal-opening.ts";
 import { appendWecomAuthorizationControls } from "./modal/wecom-question.ts";
@@ -35,11 +36,15 @@ export function startApprovals(): void {
     },
     reload: refreshPermissionPolicy,
   });
+  const giveWay = holdEarlyPresses(el.viewWorkbench, el.composerCard);
+  const isAsking = () => !el.permissionApproval.hidden || !el.approvalModal.classList.contains("hidden");
   joinChrome({
     renderApprovalPromptVisibility() {
+      const wasAsking = isAsking();
       card.render();
       syncApprovalModalActions();
       renderApprovalModal();
+      if (wasAsking && !isAsking()) void giveWay();
     },
     renderContentReview,
     handleResolveApproval: (approval, decision) => sendDecision(approval, { decision }),

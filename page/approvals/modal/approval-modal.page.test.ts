@@ -117,3 +117,18 @@ test("a press that began before the card came up answers nothing; the next one d
   await accept.click();
   await eventually(() => expect(resolveApproval).toHaveBeenCalledOnce());
 });
+
+test("what comes up in the place of an answered card takes no press meant for the card; the composer takes keys", async () => {
+  await ask({ kind: "kb_write" }, { resolveApproval: async () => answer(null) });
+  await page.getByRole("button", { name: "接受" }).click();
+  await eventually(() => expect(el.approvalModal.checkVisibility()).toBe(false));
+  const shortcut = el.composerSkillBar.querySelector("[data-composer-skill-shortcut]")!;
+  shortcut.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  expect(state.activeComposerSkillId).toBeNull();
+  el.composer.focus();
+  await userEvent.keyboard("next");
+  expect(getComposerText()).toBe("next");
+  await expect.poll(() => el.viewWorkbench.ariaDisabled).toBeNull();
+  await userEvent.click(shortcut);
+  expect(state.activeComposerSkillId).toBe("planner");
+});
