@@ -4,6 +4,7 @@ import { live } from "lit-html/directives/live.js";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { type R2UploadedObject, type R2UploadResponse, uploadStages } from "../../../../shared/publishing/runs.ts";
 import { selectControl } from "../../../controls/choice.ts";
+import { byPlace, growingRows } from "../../../controls/content/growing-rows.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { bucketNameOf, publicAccessOf, runListR2Buckets, runPickR2Uploads, runUploadR2 } from "./bucket-upload.ts";
 import {
@@ -108,9 +109,11 @@ function results(
     if (!ok) return html`<span>${error ?? t("objectFailed")}</span>`;
     return publicUrl ? [externalLink(bench, publicUrl, `…/${key}`), copyButton(publicUrl, "copy")] : nothing;
   };
+  const row = (object: R2UploadedObject) =>
+    html`<li data-ok=${object.ok}><span>${displayNameForPath(object.localPath)}</span>${outcome(object)}</li>`;
+  // Among thousands nobody would find the few that failed.
+  const failedFirst = objects.toSorted((one, other) => Number(one.ok) - Number(other.ok));
   return html`<p><b>${t("uploadSummary", { successCount, failureCount })}</b></p>
     ${practiceNote(devUrlBase)}
-    <ul>
-      ${objects.map((object) => html`<li data-ok=${object.ok}><span>${displayNameForPath(object.localPath)}</span>${outcome(object)}</li>`)}
-    </ul>`;
+    <ul aria-live="off">${growingRows(failedFirst, byPlace, row)}</ul>`;
 }

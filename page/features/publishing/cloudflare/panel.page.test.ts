@@ -216,3 +216,20 @@ test.each([
 ])("the base folder of %j is %s", (paths, baseDir) => {
   expect(uploadItemsOf(paths)[0]?.baseDir).toBe(baseDir);
 });
+
+test("the results of a large folder are drawn in parts, beginning with what failed", async () => {
+  const objects = Array.from({ length: 20_000 }, (_, index) => ({
+    localPath: `/assets/${index}.png`,
+    key: `${index}.png`,
+    publicUrl: null,
+    ok: index !== 19_000,
+    error: null,
+  }));
+  const uploaded = { bucketName: "old", devUrlBase: null, objects, successCount: 19_999, failureCount: 1 };
+  show({ cfUploadR2: async () => uploaded, cfPickR2Uploads: async () => ["/assets/0.png"] });
+  await page.getByRole("tab", { name: "CDN 托管" }).click();
+  for (const name of ["选择文件", "上传到 R2"]) await press(name);
+  await says("成功 19999 / 失败 1");
+  const rows = document.querySelectorAll("#cloudflare-r2-results li");
+  expect([rows.length < 1_000, rows[0]?.textContent]).toEqual([true, "19000.png上传失败"]);
+});
