@@ -1,4 +1,6 @@
+import { sameWorkspacePath } from "../../../shared/paths.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
+import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
 import { generations } from "../guards.ts";
 import { setRuntimeError } from "../notices.ts";
@@ -9,7 +11,7 @@ import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
 import { projectBootstrapLifecycle, takeRegistries, takeSessionWork, takeWorkbenchView } from "./responses.ts";
 import { applySessionView } from "./session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
-import { rememberedThread } from "./viewed-thread-memory.ts";
+import { rememberedNewThread, rememberedThread } from "./viewed-thread-memory.ts";
 
 /**
  * Reads the workbench again. With `keepViewedSession` the page stays where it is; otherwise it goes to the thread in which
@@ -32,6 +34,7 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
 
   if (viewed) takeWorkbench(bootstrap);
   else showWorkbench(bootstrap);
+  if (isFirst) returnToNewThread();
   if (viewedId) takeViewedSession();
   if (reloadWorkspaceTree) workspaceTreeOutdated.emit();
   return true;
@@ -51,6 +54,15 @@ async function firstBootstrap(): Promise<BootstrapData> {
   // The thread may be gone by now; any other failure comes again with the second request.
   const remembered = sessionId && (await corvantaApi.getBootstrapData(sessionId).catch(() => null));
   return remembered || corvantaApi.getBootstrapData();
+}
+
+/** The draft that the composer has got back was written for a new thread, and isn't meant for the one in view. */
+function returnToNewThread(): void {
+  const folder = rememberedNewThread();
+  const { session } = state;
+  if (folder === null || !session) return;
+  const isThere = isReusableWorkspaceDraft(session) && sameWorkspacePath(session.workspacePath, folder);
+  if (!isThere) enterWelcomeSurface(folder);
 }
 
 /** Takes bootstrap data over and goes to the thread in which the host worked last, or to the welcome surface. */

@@ -2,6 +2,7 @@ import type { EditedPlace } from "../../../../bridge/channels/desktop.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 import { draftChanged } from "../../signals.ts";
+import { rememberNewThread } from "../../threads/viewed-thread-memory.ts";
 import { t } from "../texts.ts";
 
 const draftKey = "corvanta.composer-draft";
@@ -15,7 +16,11 @@ export interface ComposerText {
 export function keepComposerDraft(composer: ComposerText): void {
   const kept = readStoredValue(draftKey);
   if (kept) composer.setComposerText(kept);
-  const store = () => void writeStoredValue(draftKey, composer.getComposerText());
+  const store = () => {
+    const draft = composer.getComposerText();
+    writeStoredValue(draftKey, draft);
+    rememberNewThread(draft);
+  };
   // The signal comes before a text is set, and not at all for one that is pasted.
   draftChanged.on(() => queueMicrotask(store));
   addEventListener("pagehide", store);
