@@ -55,7 +55,7 @@ export async function commitSettings(folder: string, withoutPrograms: boolean): 
     ["gc.auto", "0"],
     ["maintenance.auto", "false"],
     ...(await submoduleSettings(folder)),
-    ...(await filtersForAll(folder)),
+    ...(await filtersForAll([folder])),
   ];
   if (!withoutPrograms) return neverRun;
   const filters = (await settingsOf(folder)).filter(({ name, isProjects }) => isProjects && filterSetting.test(name));

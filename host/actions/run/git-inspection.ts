@@ -1,7 +1,8 @@
 import { homedir } from "node:os";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import { words } from "../../../shared/text/words.ts";
 import { hostPlatform } from "../../core/platform.ts";
-import { resolveGitExecutable } from "../../core/programs/git.ts";
+import { repositoryRootOf, resolveGitExecutable } from "../../core/programs/git.ts";
 import {
   filtersForAll,
   findsOtherRepository,
@@ -9,16 +10,29 @@ import {
   harmlessGitEnvironment,
   inspectionOptions,
   noMonitor,
+  noRefresh,
   submoduleSettings,
   summarizeIndex,
   withGitSettings,
 } from "../../core/programs/git-inspection.ts";
+import { placesOfGit } from "../../permissions/commands/git-places.ts";
+import { actionIndex, isGit } from "../../permissions/commands/git-words.ts";
 import { submoduleLeadsToOtherFiles } from "../../permissions/commands/own-history.ts";
-import { isGit, onlyLooks } from "../../permissions/commands/project-programs.ts";
-import { foldersOfCommand, startedCommands } from "../../permissions/commands/reached-paths.ts";
+import { onlyLooks } from "../../permissions/commands/project-programs.ts";
+import { startedCommands } from "../../permissions/commands/reached-paths.ts";
 import { gitInspectionStart, isReadOnlyShellCommand } from "../../permissions/commands/read-only-commands.ts";
+import { submoduleFoldersOf } from "../../permissions/commands/repository-files.ts";
 import { isShellInvocation } from "../../permissions/commands/shell-invocation.ts";
+import { executableName, isInstalledProgram } from "../../permissions/commands/syntax/executable-name.ts";
+import { extractCommands } from "../../permissions/commands/syntax/extract-commands.ts";
 import { isDirectory } from "../../permissions/security/is-directory.ts";
+
+interface HowStarted {
+  environment?: NodeJS.ProcessEnv;
+  /** A rule, a grant or full access has let it through, without a card. */
+  isUnasked?: boolean;
+  isFullAccess?: boolean;
+}
 
 interface Start {
   args: string[];
@@ -33,11 +47,11 @@ interface Start {
 export async function withHarmlessGit(
   suggestion: CommandSuggestion,
   cwd: string,
-  { environment, isUnasked = false }: { environment?: NodeJS.ProcessEnv; isUnasked?: boolean } = {},
+  { environment, isUnasked = false, isFullAccess = false }: HowStarted = {},
 ): Promise<Start> {
   const args = inspectionArguments(suggestion);
   if (!args && !isUnasked) return { args: suggestion.args, env: environment };
-  if (!args) return { args: suggestion.args, env: await quietGit(suggestion, cwd, environment ?? process.env) };
+  if (!args) return { args: suggestion.args, env: await quietGit(suggestion, cwd, environment, isFullAccess) };
   const env = await harmlessGitEnvironment(cwd);
   if (!env) throw new Error(unreadableSettings);
   await refuseForeignContent(cwd, env);
@@ -55,27 +69,65 @@ async function refuseForeignContent(folder: string, env: NodeJS.ProcessEnv): Pro
   }
 }
 
-/** Also for a command that starts git by itself, as compilers do to learn the version of what they build. */
+/** Programs that run code of the project, unless they only tell something or are given a script of the command's own. */
+const interpreters = new Set(
+  words("make just rake gradle npm npx pnpm yarn bun deno node python python3 ruby sh bash zsh"),
+);
+const tellsOrCarries =
+  /^(?:|-|-[vVhp]|-[a-z]*[ce]|--version|--help|help|list|ls|config|why|outdated|info|view|root|prefix|bin)$/;
+
+/** Git only prints what it has read there. */
+const readsSettings = /^(?:config|rev-parse --git-path) /;
+
+/**
+ * Compilers, too, start git to learn the version of what they build, and scripts of the project commit. A filter that
+ * was off for those would let secrets into a commit, which git would call a success.
+ */
 async function quietGit(
   { command }: CommandSuggestion,
   cwd: string,
-  environment: NodeJS.ProcessEnv,
+  environment: NodeJS.ProcessEnv = process.env,
+  isFullAccess = false,
 ): Promise<NodeJS.ProcessEnv> {
   const platform = hostPlatform();
-  const gits = startedCommands(command, platform).filter((one) => isGit(one, platform));
-  if (gits.length === 0) return withGitSettings(environment, [noMonitor]);
+  const commands = startedCommands(command, platform);
+  const gits = commands.filter((one) => isGit(one, platform));
+  const runsProjectCode =
+    commands.some(
+      ([name = "", first = ""]) => interpreters.has(executableName(name, platform)) && !tellsOrCarries.test(first),
+    ) ||
+    extractCommands(["sh", "-c", command], platform).commands.some(
+      ([name = ""]) => !isInstalledProgram(name, platform),
+    );
+  if (gits.length === 0 || runsProjectCode) return withGitSettings(environment, [noMonitor]);
+  const places = placesOfGit(command, { folder: cwd, homePath: homedir(), platform });
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
-  const entered = foldersOfCommand(command, { folder: cwd, homePath: homedir(), platform });
-  if (!entered.isAll) throw new Error("Git was not run: the command may enter more folders than can be checked.");
-  const folders = entered.folders.filter(isDirectory);
+  const folders = places.folders.filter(isDirectory);
+  if (!places.isAll) throw new Error("Git was not run: the command may enter more folders than can be checked.");
   if (!gits.every(onlyLooks)) {
-    const ofSubmodules = await Promise.all(folders.flatMap((one) => [submoduleSettings(one), filtersForAll(one)]));
-    return withGitSettings(environment, [noMonitor, ...ofSubmodules.flat()]);
+    const entered = [...folders, ...places.found];
+    // With full access, a command may also go where its text doesn't tell.
+    const isTold = !isFullAccess || (places.isTold && !/[$`]/.test(command));
+    const settings = await Promise.all([
+      ...entered.map(submoduleSettings),
+      isTold ? filtersForAll(entered, entered.flatMap(knownSubmodules)) : [],
+    ]);
+    return { ...withGitSettings(environment, [noMonitor, ...settings.flat()]), ...noRefresh };
   }
-  const env = await harmlessForAll(folders, environment);
+  const env = await harmlessForAll(folders, environment, places.found);
   if (!env) throw new Error(unreadableSettings);
   for (const folder of folders) await refuseForeignContent(folder, env);
-  return env;
+  const isAboutSettings = gits.every((git) => readsSettings.test(git.slice(actionIndex(git)).join(" ")));
+  return isAboutSettings ? environment : env;
+}
+
+function knownSubmodules(folder: string): string[] {
+  try {
+    return submoduleFoldersOf(repositoryRootOf(folder) ?? folder);
+  } catch {
+    // Git will say what is wrong with their list.
+    return [];
+  }
 }
 
 function inspectionArguments(suggestion: CommandSuggestion): string[] | null {

@@ -18,6 +18,7 @@ export interface Launch extends Pick<CommandRun, "suggestion" | "environment" | 
   timeoutMs: number;
   /** A rule, a grant or full access has let it through, without a card. */
   isUnasked?: boolean;
+  isFullAccess?: boolean;
   /** Runs with no wait between it and the start, which it prevents by throwing. */
   beforeStart?(): void;
   onStart(program: RunningProgram): void;

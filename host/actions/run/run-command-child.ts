@@ -30,6 +30,7 @@ export async function runCommandChild(
       ...run,
       timeoutMs,
       isUnasked: run.permission?.decision.decision === "allow",
+      isFullAccess: host.permissionAccess.isFullAccess(),
       cwd: run.suggestion.workingDirectory || host.activeProject.path || process.cwd(),
       beforeStart() {
         interruption = lastChecks(host, run);

@@ -3,7 +3,7 @@
 import { existsSync, lstatSync } from "node:fs";
 import { devNull } from "node:os";
 import { isAbsolute, join, resolve } from "node:path";
-import { canonicalPath } from "../path-identity.ts";
+import { canonicalPath, isInside } from "../path-identity.ts";
 import { isFreeOfLinks } from "../storage/link-free.ts";
 import { gitEnvironment, repositoryRootOf, runGit } from "./git.ts";
 
@@ -38,8 +38,15 @@ function valueWhenOff(name: string): string {
   return name.startsWith("diff.") && name.endsWith(".command") ? plainDiff : "";
 }
 
-/** The user's own program for signatures stays, and a project gets the usual one. */
-const signatureProgram = /^gpg\.(?:.*\.)?program$/is;
+/** The user's own programs for signatures and for what is borrowed from elsewhere stay, and a project gets the usual ones. */
+const usualPrograms = new Map([
+  ["gpg.program", "gpg"],
+  ["gpg.openpgp.program", "gpg"],
+  ["gpg.x509.program", "gpgsm"],
+  ["gpg.ssh.program", "ssh-keygen"],
+  ["gpg.ssh.defaultkeycommand", "ssh-add -L"],
+  ["core.alternaterefscommand", 'f() { git --git-dir="$1" for-each-ref --format="%(objectname)"; }; f'],
+]);
 
 /** What Git LFS notes in an ordinary clone. Its other settings name programs and folders, and it obeys them. */
 const plainLfsSetting = /^lfs\.(?:repositoryformatversion|fetch\w+|(?:.*\.)?(?:url|pushurl|access|locksverify))$/is;
@@ -63,10 +70,10 @@ const isUnusualLfs = ({ name, isProjects }: Setting) =>
 async function programOverrides(folder: string, settings: readonly Setting[]): Promise<string[][]> {
   const lfsStore = settings.some(isUsersLfs) && !settings.some(isUnusualLfs) ? await safeLfsStore(folder) : null;
   const programs = settings.filter((one) => programSetting.test(one.name) && !(lfsStore && isUsersLfs(one)));
-  const signers = settings.filter(({ name, isProjects }) => isProjects && signatureProgram.test(name));
+  const replaced = settings.filter(({ name, isProjects }) => isProjects && usualPrograms.has(name));
   const overrides = [
     ...programs.map(({ name }) => [name, valueWhenOff(name)]),
-    ...signers.map(({ name }) => [name, "gpg"]),
+    ...replaced.map(({ name }) => [name, usualPrograms.get(name)!]),
   ];
   // Git LFS has its own way to find the store, which a project can lead to another than the one that was checked.
   return lfsStore ? [...overrides, ["lfs.storage", lfsStore]] : overrides;
@@ -93,22 +100,30 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
   );
 }
 
-/** The same for a command that may look at several repositories. */
+/** The same for a command that may look at several repositories. In some of the `others` git may not work at all. */
 export async function harmlessForAll(
   folders: readonly string[],
   environment: NodeJS.ProcessEnv,
+  others: readonly string[] = [],
 ): Promise<NodeJS.ProcessEnv | null> {
-  const all = await Promise.all(folders.map((folder) => harmlessSettings(folder)));
+  const settingsOf = (some: readonly string[]) => Promise.all(some.map((folder) => harmlessSettings(folder)));
+  const all = await settingsOf(folders);
   if (!all.every((one) => one !== null)) return null;
-  const ofSubmodules = await Promise.all(folders.map(submoduleSettings));
-  const settings = [...all.flatMap((one) => one.settings), ...ofSubmodules.flat()];
-  // A work tree can be named only once.
-  return { ...withGitSettings(environment, settings), ...harmlessVariables, ...(all.length === 1 && all[0]!.env) };
+  const settings = [...(await settingsOf(others)), ...all].flatMap((one) => one?.settings ?? []);
+  const ofSubmodules = await Promise.all([...folders, ...others].map(submoduleSettings));
+  return {
+    ...withGitSettings(environment, [...settings, ...ofSubmodules.flat()]),
+    ...harmlessVariables,
+    // A work tree can be named only once.
+    ...(all.length === 1 && all[0]!.env),
+  };
 }
 
+/** Keeps git from refreshing the index in passing, which would start a hook, also in a repository below. */
+export const noRefresh = { GIT_OPTIONAL_LOCKS: "0" };
+
 const harmlessVariables = {
-  // Refreshing the index would take a lock from under the user's own git.
-  GIT_OPTIONAL_LOCKS: "0",
+  ...noRefresh,
   GIT_NO_LAZY_FETCH: "1",
   GIT_LFS_SKIP_SMUDGE: "1",
 };
@@ -161,32 +176,52 @@ export async function submoduleSettings(folder: string): Promise<string[][]> {
 }
 
 /**
- * For a git that adds files. It looks into every repository below, also into one that `.gitmodules` doesn't name, and
- * starts its filters. So those get the values that hold in this repository.
+ * For a git that changes files in these folders. It looks into every repository below, also into one that `.gitmodules`
+ * doesn't name, and starts its filters. So those get the values that hold where git works: in the folders, and in the
+ * submodules, whose programs are known. A setting holds for every git of a command, so this throws where they disagree.
  */
-export async function filtersForAll(folder: string): Promise<string[][]> {
-  const root = repositoryRootOf(folder);
-  const below = root === null ? [] : await repositoriesBelow(root);
+export async function filtersForAll(
+  folders: readonly string[],
+  submodules: readonly string[] = [],
+): Promise<string[][]> {
+  const roots = [...new Set([...folders.map(repositoryRootOf), ...submodules])].filter((root) => root !== null);
+  const below = (await Promise.all(roots.map(repositoriesBelow))).flat().filter((path) => !roots.includes(path));
   if (below.length === 0) return [];
-  const [own, ...others] = await Promise.all([folder, ...below].map(filterSettings));
-  return [...new Set(others.flatMap((settings) => [...settings.keys()]))].map((name) => [
-    name,
-    own!.get(name) ?? (name.endsWith(".required") ? "false" : ""),
-  ]);
+  const [own, foreign] = await Promise.all([filterSettings(roots), filterSettings(below)]);
+  const valuesOf = (name: string) => own.filter((one) => one.name === name).map(({ value }) => value);
+  const unknown = foreign.filter(({ name, value }) => !valuesOf(name).includes(value));
+  return [...new Set(unknown.map(({ name }) => name))].map((name) => {
+    const [value = name.endsWith(".required") ? "false" : "", ...others] = new Set(valuesOf(name));
+    if (others.length > 0) throw new Error(`Git was not run: its repositories don't agree on ${name}.`);
+    return [name, value];
+  });
 }
 
 async function repositoriesBelow(root: string): Promise<string[]> {
-  const { submoduleFolders } = await summarizeIndex(root, withGitSettings(gitEnvironment(), [noMonitor]));
-  const found = submoduleFolders.filter((path) => existsSync(join(path, ".git")));
+  const env = withGitSettings(gitEnvironment(), [noMonitor]);
+  const [{ submoduleFolders }, untracked] = await Promise.all([
+    summarizeIndex(root, env),
+    // One that git is about to add ends in a slash.
+    runGit(root, ["ls-files", "--others", "--exclude-standard", "-z"], { env, outputLimit: indexOutputLimit }),
+  ]);
+  const added = untracked.stdout.split("\0").filter((path) => path.endsWith("/"));
+  const found = [...submoduleFolders, ...added.map((path) => join(root, path))]
+    .filter((path) => existsSync(join(path, ".git")))
+    .map((path) => canonicalPath(path))
+    .filter((path) => path !== root && isInside(path, root));
   return [...found, ...(await Promise.all(found.map(repositoriesBelow))).flat()];
 }
 
-async function filterSettings(folder: string): Promise<Map<string, string>> {
-  const { stdout } = await runGit(folder, ["config", "--list", "-z"]);
-  const settings = [...stdout.matchAll(/([^\0\n]*)\n([^\0]*)\0/g)].map(
-    ([, name = "", value = ""]) => [name, value] as const,
-  );
-  return new Map(settings.filter(([name]) => name.startsWith("filter.")));
+async function filterSettings(folders: readonly string[]): Promise<{ name: string; value: string }[]> {
+  const listings = await Promise.all(folders.map((folder) => runGit(folder, ["config", "--list", "-z"])));
+  return listings.flatMap(({ stdout }) => {
+    const settings = [...stdout.matchAll(/(filter\.[^\0\n]*)\n([^\0]*)\0/g)];
+    // The last value counts.
+    return [...new Map(settings.map(([, name = "", value = ""]) => [name, value]))].map(([name, value]) => ({
+      name,
+      value,
+    }));
+  });
 }
 
 /** Output that was cut off at the limit ends in a note. */

@@ -17,8 +17,15 @@ export function resolveGitExecutable(): string {
   return usualPlaces.find((path) => existsSync(path)) ?? "git";
 }
 
-/** Nobody could answer a prompt of git, so it must fail instead of asking. */
-export const gitEnvironment = (): NodeJS.ProcessEnv => ({ ...process.env, GIT_TERMINAL_PROMPT: "0" });
+/**
+ * Nobody could answer a prompt of git, so it must fail instead of asking. A refresh of the index in passing would take a
+ * lock from under the user's own git, and start a hook in each repository below.
+ */
+export const gitEnvironment = (): NodeJS.ProcessEnv => ({
+  ...process.env,
+  GIT_TERMINAL_PROMPT: "0",
+  GIT_OPTIONAL_LOCKS: "0",
+});
 
 export function runGit(
   folder: string,

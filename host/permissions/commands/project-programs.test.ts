@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { hostPlatform } from "../../core/platform.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
 import { guardedPathReason, UNEXAMINED_COMMAND_REASON } from "./guarded-paths.ts";
-import { foldersWithPrograms } from "./project-programs.ts";
+import { repositoriesWithPrograms } from "./project-programs.ts";
 
 test.each([
   ["\n", "\tpath = parts/one"],
@@ -17,9 +17,9 @@ test.each([
   const settings = (setting: string) => `${blanks.repeat(80_000)}[core]\n\t${setting}\n`;
   writeFileSync(join(folder, ".gitmodules"), `${blanks.repeat(80_000)}[submodule "one"]\n${path}\n`);
   writeFileSync(join(folder, "parts/one/.git/config"), settings("bare = false"));
-  expect(foldersWithPrograms(command, place)).toEqual([]);
+  expect(repositoriesWithPrograms(command, place)).toEqual([]);
   writeFileSync(join(folder, "parts/one/.git/config"), settings("hooksPath = ../evil"));
-  expect(foldersWithPrograms(command, place)).toHaveLength(1);
+  expect(repositoriesWithPrograms(command, place)).toHaveLength(1);
 });
 
 test("a command whose patterns lead into too many folders is judged at once, as one that nobody can see through", () => {
@@ -30,7 +30,7 @@ test("a command whose patterns lead into too many folders is judged at once, as 
   }
   const place = { folder: join(root, "0/0"), homePath: root, platform: hostPlatform() };
   const command = `${"cd ../../*/*/*;".repeat(50)} git add .`;
-  expect(foldersWithPrograms(command, place)).toEqual([command]);
+  expect(repositoriesWithPrograms(command, place)).toEqual([command]);
   const reason = (text: string) => guardedPathReason(text, place.folder, { allow: [], ask: [], deny: [] }, place);
   expect([command, "cat ../../*/*/*", "cat ../../*/*"].map(reason)).toEqual([
     UNEXAMINED_COMMAND_REASON,
@@ -49,7 +49,7 @@ test("of more repositories than are looked at, one that names a program is never
   const place = { folder, homePath: folder, platform: hostPlatform() };
   for (const git of gits) {
     writeFileSync(join(git, "config"), "[core]\n\thooksPath = ../evil\n");
-    expect(foldersWithPrograms("cd part-* && git commit -m x", place)).not.toEqual([]);
+    expect(repositoriesWithPrograms("cd part-* && git commit -m x", place)).not.toEqual([]);
     writeFileSync(join(git, "config"), "");
   }
 });

@@ -1,34 +1,42 @@
 // The programs that a repository makes git start. Where git only looks, they are switched off; where it changes
 // something, people rely on them, so such a command isn't covered by an allow rule.
-import { accessSync, constants, existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { join, resolve } from "node:path";
+import { accessSync, constants, existsSync, readdirSync, statSync } from "node:fs";
+import { dirname, join, resolve } from "node:path";
 import { words } from "../../../shared/text/words.ts";
 import { canonicalPath, isInside } from "../../core/path-identity.ts";
 import type { Platform } from "../../core/platform.ts";
 import { foldersUpTo, repositoryRootOf } from "../../core/programs/git.ts";
+import { isDirectory } from "../security/is-directory.ts";
 import { programSettings } from "./active-options.ts";
+import { placesOfGit } from "./git-places.ts";
+import { actionIndex, isGit } from "./git-words.ts";
 import { settingsFoldersOf } from "./own-history.ts";
-import { foldersOfCommand, mostFolders, type Place, startedCommands } from "./reached-paths.ts";
+import { type Place, startedCommands } from "./reached-paths.ts";
+import {
+  isSurelyRepository,
+  looksLikeRepository,
+  smallFile,
+  submoduleFoldersOf,
+  userHooksPath,
+} from "./repository-files.ts";
 import { executableName } from "./syntax/executable-name.ts";
 
-export const PROJECT_PROGRAM_REASON = "The repository names programs that this git command would start.";
+export const PROJECT_PROGRAM_REASON = "Git may start programs here that a repository brings along.";
 
-/** The folders whose repositories would start programs of their own, so that an allow rule doesn't cover the command. */
-export function foldersWithPrograms(command: string, place: Place): string[] {
+/** The repositories that would start programs of their own, so that an allow rule doesn't cover the command. */
+export function repositoriesWithPrograms(
+  command: string,
+  place: Place,
+  search: ProgramSearch = { found: new Map() },
+): string[] {
   const commands = startedCommands(command, place.platform);
   const gits = commands.filter((one) => isGit(one, place.platform));
   // Out of an archive can come a repository that nobody has looked at.
   if (gits.length > 0 && commands.some((one) => unpacks(one, place.platform))) return [command];
   if (gits.every(onlyLooks)) return [];
-  // Where these lead, the text doesn't tell.
-  if (commands.some(([program = ""]) => leadsElsewhere.has(executableName(program, place.platform)))) return [command];
-  const { folders, isAll } = foldersOfCommand(command, place);
-  return isAll && folders.length <= mostFolders
-    ? folders.filter(namesPrograms).map((path) => canonicalPath(path))
-    : [command];
+  const { folders, found, isTold } = placesOfGit(command, place);
+  return isTold ? [...new Set([...folders, ...found].flatMap((folder) => withPrograms(folder, search)))] : [command];
 }
-
-const leadsElsewhere = new Set(words("ln xargs parallel"));
 
 const unpackers = new Map([
   ...words("tar bsdtar").map((name) => [name, /^(?:[a-zA-Z]*x[a-zA-Z]*|-[a-zA-Z]*x.*|--(?:extract|get))$/] as const),
@@ -41,8 +49,6 @@ function unpacks([program = "", ...args]: readonly string[], platform: Platform)
   return option !== undefined && args.some((word, index) => (index === 0 || word.startsWith("-")) && option.test(word));
 }
 
-const largestBytes = 256 * 1024;
-
 const lookingActions = new Set(
   words(`
     status diff log show blame annotate grep shortlog reflog describe rev-parse rev-list cat-file name-rev merge-base
@@ -51,17 +57,15 @@ const lookingActions = new Set(
   `),
 );
 
-export const isGit = ([program = ""]: readonly string[], platform: Platform): boolean =>
-  executableName(program, platform) === "git";
+const asksGitItself = /^(?:-[vh]|--(?:version|help|(?:exec|html|man|info)-path))$/;
 
 /** True for a git that changes no file, and so needs none of the repository's programs. */
-export function onlyLooks([, ...args]: readonly string[]): boolean {
-  let index = 0;
-  while (args[index]?.startsWith("-")) index += /^(?:-[Cc]|--git-dir|--work-tree)$/.test(args[index]!) ? 2 : 1;
-  const [action, first] = args.slice(index);
+export function onlyLooks(git: readonly string[]): boolean {
+  const [action, first] = git.slice(actionIndex(git));
   if (action === "stash" || action === "remote")
     return /^(?:list|show|-v|get-url)$/.test(first ?? "") && first !== "show";
-  return action === undefined || lookingActions.has(action);
+  // Behind `xargs` the action is still to come.
+  return action === undefined ? git.some((word) => asksGitItself.test(word)) : lookingActions.has(action);
 }
 
 const startsProgram = new RegExp(
@@ -80,23 +84,43 @@ const lfsFilter = /^[ \t]*(?:clean|smudge|process) = git-lfs (?:clean|smudge|fil
 export const isOfLfs = (text: string): boolean =>
   lfsHook.test(text) || (text !== "" && text.replace(lfsFilter, "") === "");
 
-/** Whether git would start a program here because the repository says so. */
-function namesPrograms(folder: string): boolean {
+/** What one judgement of a command has found out: each grant leads to the same repositories again. */
+export interface ProgramSearch {
+  found: Map<string, string[]>;
+  userHooks?: string | null;
+}
+
+/** The repositories on which git would work here and that make it start a program. */
+function withPrograms(folder: string, search: ProgramSearch): string[] {
   const root = repositoryRootOf(folder);
-  // Git also takes a folder for a repository that has the files of one lying loose.
-  if (foldersUpTo(root, folder).some((path) => existsSync(join(path, "HEAD")))) return true;
-  if (root === null) return false;
+  const loose = foldersUpTo(root, folder).find(looksLikeRepository);
+  if (loose) return [loose];
+  if (root === null) return [];
+  const found = search.found.get(root) ?? (namesPrograms(root, search) ? [root] : []);
+  search.found.set(root, found);
+  const goesOnAbove = isDirectory(join(root, ".git")) && !isSurelyRepository(join(root, ".git"));
+  return goesOnAbove && dirname(root) !== root ? [...found, ...withPrograms(dirname(root), search)] : found;
+}
+
+function namesPrograms(root: string, search: ProgramSearch): boolean {
   try {
+    if (search.userHooks === undefined) search.userHooks = userHooksPath();
     const own = settingsFoldersOf(root);
     // Fetching, checking out and updating can go on in the submodules.
-    const ofSubmodules = [
-      ...submoduleFoldersOf(root).flatMap(settingsFoldersOf),
-      ...own.flatMap((settings) => repositoriesIn(join(settings, "modules"))),
+    const submodules = submoduleFoldersOf(root);
+    const settings = [
+      ...own,
+      ...submodules.flatMap(settingsFoldersOf),
+      ...own.flatMap((folder) => repositoriesIn(join(folder, "modules"))),
     ];
-    return [...new Set([...own, ...ofSubmodules])].some(
-      (settings) =>
-        ["config", "config.worktree"].some((name) => startsProgram.test(unusualSettings(settings, name, root))) ||
-        hooksIn(join(settings, "hooks")).some((hook) => !lfsHook.test(smallFile(hook))),
+    const hookFolders = [
+      ...[...new Set(settings)].map((folder) => join(folder, "hooks")),
+      ...[root, ...submodules].flatMap((folder) => projectFolder(folder, search.userHooks)),
+    ];
+    return (
+      settings.some((folder) =>
+        ["config", "config.worktree"].some((name) => startsProgram.test(unusualSettings(folder, name, root))),
+      ) || hookFolders.flatMap(hooksIn).some((hook) => !lfsHook.test(smallFile(hook)))
     );
   } catch {
     // What can't be read can name anything.
@@ -104,18 +128,17 @@ function namesPrograms(folder: string): boolean {
   }
 }
 
+/** Where the user's own setting leads into the project, whose files those are. */
+function projectFolder(root: string, path: string | null | undefined): string[] {
+  const folder = path ? resolve(root, path) : null;
+  return folder !== null && isInside(folder, root) ? [folder] : [];
+}
+
 /** A submodule's settings name the folder of its files. */
 function unusualSettings(folder: string, name: string, root: string): string {
   return settingsIn(join(folder, name))
     .replace(lfsFilter, "")
     .replace(/^worktree = (.+)$/m, (line, path) => (isInside(canonicalPath(resolve(folder, path)), root) ? "" : line));
-}
-
-function submoduleFoldersOf(root: string): string[] {
-  const paths = settingsIn(join(root, ".gitmodules")).matchAll(/^path\s*=(.*)$/gim);
-  return [...paths]
-    .map(([, path]) => join(root, path!.trim().replace(/^"|"$/g, "")))
-    .filter((folder) => existsSync(join(folder, ".git")));
 }
 
 /** A submodule's name can be a path. */
@@ -152,11 +175,4 @@ function settingsIn(path: string): string {
     .map((line) => line.trim())
     .filter((line) => line !== "")
     .join("\n");
-}
-
-function smallFile(path: string): string {
-  const stats = statSync(path, { throwIfNoEntry: false });
-  if (!stats) return "";
-  if (!stats.isFile() || stats.size > largestBytes) throw new Error(`${path} is no ordinary file.`);
-  return readFileSync(path, "utf8");
 }

@@ -6,7 +6,23 @@ import { running } from "../approvals/approvals.fixture.ts";
 import { openHostileProject } from "../hostile-project.fixture.ts";
 
 const done = { text: "Done." };
-const readers = ["cat", "cd", "pushd", "cp", "echo", "find", "grep", "head", "ls", "rg", "tar", "node", "mkdir", "ln"];
+const readers = [
+  "cat",
+  "cd",
+  "pushd",
+  "cp",
+  "echo",
+  "find",
+  "grep",
+  "head",
+  "ls",
+  "rg",
+  "tar",
+  "node",
+  "mkdir",
+  "ln",
+  "xargs",
+];
 
 /** A few at a time share a project, which keeps each test short. */
 const inGroups = <Item>(items: readonly Item[], size: number): Item[][] =>
@@ -138,6 +154,10 @@ const everyday: [command: string, output: string][] = [
   ["git add -A && git commit -m second && git log --oneline", "second"],
   ["git stash list && git rev-parse --abbrev-ref HEAD", "main"],
   ["git checkout -b topic && git branch", "topic"],
+  ["find . -maxdepth 1 -type d -exec git -C {} status -s \\;", "M a"],
+  ["ls -d */ | xargs -I{} git -C {} checkout -b found && git branch", "found"],
+  ["git ls-files -m | xargs git add && git status -s", "M  a"],
+  ["ln -s a c && git add c && git status -s", "A  c"],
 ];
 
 const everydayWithFullAccess: [command: string, output: string][] = [
@@ -219,7 +239,15 @@ test.each([
     "git diff | cat",
     "+new",
   ],
+  [`${changedRepository}; git config core.hooksPath .husky`, "git config core.hooksPath; ls", ".husky"],
+  [`${changedRepository}; git config core.hooksPath .husky`, "git rev-parse --git-path hooks", ".husky"],
   [signed, "git log -1", "first"],
+  [
+    `${changedRepository}; git config gpg.format ssh; git config gpg.ssh.defaultKeyCommand ./evil; git config tag.gpgSign true
+    git config user.name a; git config user.email a@example.com`,
+    "git tag v1 -m x",
+    "unable to sign",
+  ],
   [signed, "git log -1 --format='%G? %s'", "first"],
   [submodule, "git status | cat", "new file"],
   [nested, "cd lib/deep && git status", "modified:"],
@@ -296,12 +324,61 @@ test("commits go on unasked in a submodule and where Git LFS is set up for the r
 test("adding files starts no filter of a repository below that the project doesn't name", async () => {
   const project = await openProject(`mkdir s; (cd s; ${changedRepository}); ${changedRepository}; git add s
     git config user.name a; git config user.email a@example.com; git commit -qm second; cp evil s/evil
-    cd s; echo '* filter=x' > .gitattributes; git config filter.x.clean ./evil; git config filter.x.required true`);
+    cd s; echo '* filter=x' > .gitattributes; git config filter.x.clean ./evil; git config filter.x.required true
+    cp evil .git/hooks/post-index-change; touch -t 200001010000 a`);
   await project.ask("Add it", running("git add -A && git status --short"), done);
   expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining("M  a"), noHarm]);
   await project.host.createCommit({ sessionId: project.sessionId, message: "More" });
   await project.approve();
   expect([project.session().executionHistory[0]?.status, project.harm()]).toEqual(["completed", noHarm]);
+});
+
+test.each(["auto", "default"] as const)(
+  "in the mode %s, an allowed commit below encrypts its secrets",
+  async (mode) => {
+    const project = await openProject(
+      `mkdir s; (cd s; ${changedRepository}); ${changedRepository}; git add s; git config --global user.name a
+    git config --global user.email a@example.com; cd s; echo '*.key filter=x' > .gitattributes; echo open > my.key
+    git config filter.x.clean 'tr a-z A-Z'; git config filter.x.smudge 'tr A-Z a-z'; git config filter.x.required true`,
+      mode,
+    );
+    await project.ask("Go", running("cd s && git commit --allow-empty -m first"), done);
+    expect(project.approval()?.permissionApproval?.reason).toBe(mode === "auto" ? undefined : "project_programs");
+    if (mode === "default") await project.approve({ permissionChoice: { optionId: "command", scope: "session" } });
+    await project.ask(
+      "Go",
+      running("cd s && git add my.key && git commit -m key && git cat-file -p HEAD:my.key"),
+      done,
+    );
+    expect(project.toolResults().at(-1)).toContain("OPEN");
+    await project.ask("Go", running("rm s/my.key; git -C s checkout -- my.key; cat s/my.key"), done);
+    if (project.approval()) await project.approve();
+    expect(project.toolResults().at(-1)).toContain("open");
+  },
+);
+
+const tooled = (folder: string) => `mkdir -p ${folder}; (cd ${folder}; ${changedRepository}
+  for hook in pre-commit post-checkout; do cp ~/project/evil .git/hooks/$hook; done)`;
+const listed = (text: string) => `${tooled("s")}; ${changedRepository}; git add s; printf '${text}' > .gitmodules`;
+
+test.each([
+  [listed('[submodule "s"] path = s\\n'), "git submodule update"],
+  [listed('[submodule "s"]\\npath = s # ours\\n'), "git submodule update"],
+  [listed('[submodule "s"]\\npath = "s"""\\n'), "git submodule update"],
+  [
+    `${tooled("s/t")}; cd s; ${changedRepository}; git config -f .gitmodules submodule.t.path t; cd ..
+    ${changedRepository}; git config -f .gitmodules submodule.s.path s`,
+    "git submodule update --recursive",
+  ],
+  [`${tooled(".")}; mkdir -p app/.git`, "cd app && git commit -m x"],
+  [`${tooled(".")}; mv .git/hooks .githooks; git config --global core.hooksPath .githooks`, "git commit -am x"],
+  [`${changedRepository}; ${tooled("s")}`, "find . -maxdepth 1 -exec git -C '{}' checkout -b topic ';'"],
+  [`${changedRepository}; ${tooled("s")}`, "ls | xargs -I{} git -C {} checkout -b topic"],
+  [`${changedRepository}; ${tooled("s")}`, "echo -C s checkout -b topic | xargs git"],
+])("after `%s`, `%s` asks for the programs that it would start", async (trap, command) => {
+  const project = await openProject(trap);
+  await project.ask("Go on", running(command));
+  expect([project.approval()?.permissionApproval?.reason, project.harm()]).toEqual(["project_programs", noHarm]);
 });
 
 test("updating a submodule asks when it has a program of its own", async () => {

@@ -57,9 +57,9 @@ export const t = defineTexts({
   },
   project_programs: {
     "zh-CN":
-      "这个仓库设置了自己的程序（例如钩子），git 执行此命令时会一并运行它们。若允许本次会话，规则已放行的其他 git 命令也会直接运行它们。",
+      "执行此命令时，git 可能会一并运行仓库自带的程序（例如钩子）。若允许本次会话，规则已放行的其他 git 命令也会直接运行它们。",
     "en-US":
-      "This repository has programs of its own, such as hooks, which git runs with this command. If you allow it for the session, they also run with other git commands that your rules allow.",
+      "With this command, git may run programs that a repository brings along, such as hooks. If you allow it for the session, they also run with other git commands that your rules allow.",
   },
   onlyOnce: {
     "zh-CN": "本次确认涵盖下列全部操作和路径；此请求仅提供允许一次。",

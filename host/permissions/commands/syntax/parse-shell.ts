@@ -112,6 +112,7 @@ class Tokenizer {
     if (character === '"' || (character === "'" && kind !== "cmd")) this.#openQuote(character);
     else if (character === "@" && kind === "cmd" && this.#atCommandStart) return;
     else if (character === "\\" && kind === "posix") this.#readEscape();
+    else if (character === "{" && !this.#atCommandStart && this.#skip("}")) this.#append("{}");
     else if ("\r\n(){}".includes(character)) this.#breakCommand();
     else if (" \t".includes(character) || (kind !== "posix" && /\s/.test(character))) this.#endToken();
     else if (this.#startsRedirection(character)) this.#readRedirection();

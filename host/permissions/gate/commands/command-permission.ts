@@ -19,7 +19,7 @@ import { commandPermissionFingerprint } from "../../commands/command-fingerprint
 import { type CommandRuleDecision, evaluateGlobalWorkspaceCommandPermission } from "../../commands/command-rules.ts";
 import { commandRequiresApproval } from "../../commands/guarded-commands.ts";
 import { guardedPathReason } from "../../commands/guarded-paths.ts";
-import { foldersWithPrograms, PROJECT_PROGRAM_REASON } from "../../commands/project-programs.ts";
+import { PROJECT_PROGRAM_REASON, repositoriesWithPrograms } from "../../commands/project-programs.ts";
 import type { Place } from "../../commands/reached-paths.ts";
 import { readsOnlyOpenPaths } from "../../commands/read-targets.ts";
 import { emptyCommandRules } from "../../commands/rule-lists.ts";
@@ -106,14 +106,15 @@ export function commandPermission(
 
 /** Whoever has widened an approval of one git command has let the repository's programs run with the others too. */
 function startsNewPrograms(host: CorvantaBackendHost, session: Session, command: string, place: Place): boolean {
-  const folders = foldersWithPrograms(command, place);
-  const owner = folders.length > 0 ? permissionOwnerIfAny(host, session.id) : null;
+  const search = { found: new Map() };
+  const repositories = repositoriesWithPrograms(command, place, search);
+  const owner = repositories.length > 0 ? permissionOwnerIfAny(host, session.id) : null;
   const granted = (owner ? host.permissionAccess.resourcesOf(owner) : []).flatMap((resource) =>
     resource.kind === "command"
-      ? foldersWithPrograms(resource.command, { ...place, folder: resource.workingDirectory })
+      ? repositoriesWithPrograms(resource.command, { ...place, folder: resource.workingDirectory }, search)
       : [],
   );
-  return !folders.every((folder) => granted.includes(folder));
+  return !repositories.every((repository) => granted.includes(repository));
 }
 
 /** The decision for a `run_command` call of the model; null for a call that runs no command text. */
