@@ -166,6 +166,7 @@ export async function changeProject(
       {
         signal,
         isWanted,
+        keepIn: note.folder,
         // The new page and its sources belong together from the same moment on.
         noteTraces: (traces) => note.add(traces.lastBuild?.isReplaced ? { ...traces, changedFiles: [] } : traces),
       },

@@ -84,6 +84,7 @@ async function deployNoted(
   const { buildOutput, ...prepared } = await prepareCloudflarePagesPublicDirectory(source, cwd, {
     findFile,
     signal: wrangler.signal,
+    keepIn: note.folder,
     noteTraces: note.add,
   });
   const { steps, withheld } = await withSiteFolder(

@@ -24,8 +24,9 @@ async function failAfter(build: (path: (name: string) => string) => void) {
     build(path);
     return failed;
   };
-  await keepingLastBuild(project, join(project, "dist"), work, { isWanted: () => true });
-  expect(readdirSync(join(project, "node_modules"))).toEqual(["x"]);
+  const keepIn = folderWith({});
+  await keepingLastBuild(project, join(project, "dist"), work, { keepIn, isWanted: () => true });
+  expect(readdirSync(keepIn)).toEqual([]);
   return (name: string) => (existsSync(path(name)) ? readFileSync(path(name), "utf8") : null);
 }
 
@@ -58,11 +59,12 @@ test.each([
 });
 
 test("edited copies outlast a build that installs its packages anew", async () => {
-  const project = folderWith({ ...files, "package.json": '{"scripts":{"build":"npm ci && vite build"}}' });
-  await keepingLastBuild(project, join(project, "dist"), async () => {
+  const project = folderWith(files);
+  const build = async () => {
     for (const name of ["node_modules", "dist"]) rmSync(join(project, name), { recursive: true });
     return { ...failed, code: 0 };
-  });
+  };
+  await keepingLastBuild(project, join(project, "dist"), build, { keepIn: folderWith({}) });
   expect(readFileSync(join(project, "dist/index-edited.html"), "utf8")).toBe("edited");
 });
 
@@ -76,10 +78,15 @@ test("a repository in the folder of a failed build keeps its commits, and comes 
   commit("first");
   git("branch", "old");
   const whileBuilding = (work: () => void) =>
-    keepingLastBuild(project, folder, async () => {
-      work();
-      return failed;
-    });
+    keepingLastBuild(
+      project,
+      folder,
+      async () => {
+        work();
+        return failed;
+      },
+      { keepIn: folderWith({}) },
+    );
   await whileBuilding(() => {
     commit("second");
     git("branch", "--delete", "--force", "old");

@@ -1,7 +1,6 @@
 // Many builds begin by emptying their folder, in which HTML Studio also saves the copies of pages that a user has edited.
 import { constants, existsSync, lstatSync, readdirSync } from "node:fs";
 import { copyFile, link, mkdir, mkdtemp, readdir, readFile, rename, rm, stat, utimes } from "node:fs/promises";
-import { tmpdir } from "node:os";
 import { dirname, join, relative, sep } from "node:path";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
@@ -27,6 +26,8 @@ const isOfBuild = (name: string): boolean =>
   !name.split(sep).some((part) => part === ".git" || ownFolders.has(part));
 
 export interface BuildWatch {
+  /** Where no build of a project removes anything: a clean install empties the folder of the packages. */
+  keepIn: string;
   noteTraces?: NoteTraces | undefined;
   /**
    * Asked once the build has succeeded. With it, a build that fails, is stopped or isn't wanted leaves the pages and
@@ -40,13 +41,10 @@ export async function keepingLastBuild(
   project: string,
   folder: string,
   build: () => Promise<CommandResult>,
-  { noteTraces = () => {}, isWanted }: BuildWatch = {},
+  { keepIn, noteTraces = () => {}, isWanted }: BuildWatch,
 ): Promise<CommandResult> {
   if (isInside(project, folder)) return build();
-  // No build looks there, and on the same disk a link takes no room.
-  const modules = join(project, "node_modules");
-  const isSafe = statsOf(modules)?.isDirectory() && !(await renewsModules(project));
-  const kept = await mkdtemp(join(isSafe ? modules : tmpdir(), ".last-build-"));
+  const kept = await mkdtemp(join(keepIn, "last-build-"));
   const lastBuild = { folder, kept, isReplaced: false, isUndone: Boolean(isWanted) };
   try {
     // Half of a copy must not replace a page: a kill before all are there leaves only something to remove.
@@ -82,12 +80,6 @@ export async function keepingLastBuild(
     }
   }
 }
-
-/** The build itself may begin with a clean install, which empties the folder of the packages. */
-const renewsModules = async (project: string): Promise<boolean> =>
-  /\bnpm (?:ci|clean-install)\b|node_modules/.test(
-    await readFile(join(project, "package.json"), "utf8").catch(() => ""),
-  );
 
 /** Fails if a file can't be put back, and keeps all that is left for another try. */
 export async function restoreLastBuild(
@@ -158,6 +150,7 @@ async function filesIn(folder: string): Promise<string[]> {
 
 type PlaceFile = (from: string, to: string) => Promise<void>;
 
+/** On the same disk a link takes no room. */
 const linkFile: PlaceFile = (from, to) => link(from, to).catch(() => copyFile(from, to, constants.COPYFILE_EXCL));
 
 /** A build may write into the pages that are there, and a link would change with them. */

@@ -87,7 +87,7 @@ export async function runNodeProjectBuild(
   project: string,
   output: string,
   timeoutMs: number,
-  { signal, ...watch }: { signal?: AbortSignal | undefined } & BuildWatch = {},
+  { signal, ...watch }: { signal?: AbortSignal | undefined } & BuildWatch,
 ): Promise<CommandResult> {
   const manager = packageManagerOf(project);
   const run = (...args: string[]) => runLocalCommand(manager, args, { cwd: project, timeoutMs, signal });

@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { assertDeployable } from "./inspect-source.ts";
-import type { NoteTraces } from "./last-build.ts";
+import type { BuildWatch } from "./last-build.ts";
 import { buildCommandOf, isFile, outputDirectoryOf, runNodeProjectBuild } from "./node-project.ts";
 import type { FindSiteFile } from "./site-files.ts";
 
@@ -15,9 +15,8 @@ export interface PreparedFolder {
   buildOutput: string;
 }
 
-interface Building {
+interface Building extends Pick<BuildWatch, "keepIn" | "noteTraces"> {
   signal?: AbortSignal | undefined;
-  noteTraces?: NoteTraces;
 }
 
 const unbuilt = { sourceHtmlPath: null, buildCommand: null, buildOutputDirectory: null, buildOutput: "" };

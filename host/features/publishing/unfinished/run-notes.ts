@@ -48,6 +48,8 @@ const NotedRun = BuildTraces.extend({
 export type NotedRun = z.infer<typeof NotedRun>;
 
 export interface RunNote {
+  /** Lies in the application's own data, for what a run may have to put back. */
+  folder: string;
   add(changes: Partial<NotedRun>): void;
   /** The outcome is known, or nothing has happened that the user would have to know of. */
   end(): void;
@@ -70,6 +72,7 @@ export function noteRun(host: CorvantaBackendHost, first: NotedRun, id: string =
   // The next start needs the note of a last build that couldn't be put back.
   const end = () => (run.lastBuild ? add({ changedFiles: [] }) : forgetRun(host, id));
   return {
+    folder: folderOf(host),
     add,
     end,
     leave: () => void (run.mayBePublic ? host.unfinishedRuns.set(id, run) : end()),

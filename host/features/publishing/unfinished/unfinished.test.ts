@@ -147,7 +147,7 @@ test("a killed build leaves the project's sources, its last pages and the user's
     .catch(() => {});
   await vi.waitUntil(() => existsSync(join(project, "begun")), { timeout: 60_000 });
   const next = restart();
-  await expect.poll(() => readdirSync(join(project, "node_modules"))).toEqual([".package-lock.json"]);
+  await expect.poll(() => readdirSync(join(host.storageRoot, "publishing-runs"))).toHaveLength(1);
   const present = Object.fromEntries(
     ["src", "dist"].flatMap((folder) =>
       readdirSync(join(project, folder)).map((name) => [
