@@ -16,8 +16,8 @@ export interface DamagedFile {
   holds: HeldContent;
   /** Where the damaged file lies now; null for one that was missing. */
   keptAt: string | null;
-  /** What has come back of its content. */
-  restored: "all" | "part" | "nothing";
+  /** What has come back of its content. What may be the user's own work stays "untouched". */
+  restored: "all" | "part" | "nothing" | "untouched";
 }
 
 export interface RecoveryOptions<Value> {

@@ -40,6 +40,11 @@ const texts = {
     "zh-CN": "{content}：无法恢复，从空白开始。如有备份，可以用它恢复。",
     "en-US": "{content}: couldn't be restored and starts empty. If you have a backup, you can restore it from there.",
   },
+  untouched: {
+    "zh-CN": "{content}：无法读取。其中可能有你自己的内容，所以保持原样；在你修复之前，不会再记入新的内容。",
+    "en-US":
+      "{content}: can't be read. It may hold work of your own, so it stays as it is, and nothing is added to it until you repair it.",
+  },
   kept: { "zh-CN": "损坏的文件保留在：", "en-US": "The damaged files are kept:" },
   show: { "zh-CN": "在文件夹中显示", "en-US": "Show in folder" },
   goOn: { "zh-CN": "继续", "en-US": "Continue" },

@@ -1,5 +1,4 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import { isStorageFailure, warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import type { KnowledgeBase } from "../../knowledge/knowledge-base.ts";
 import { parseNote } from "../../knowledge/vault/read-article.ts";
 import { readTextIfPresent } from "../../knowledge/vault/vault-files.ts";
@@ -29,8 +28,6 @@ export const recordArticleId = ({ folder }: RecordShelf, key: string) => `${AGEN
 export class AgendaVault {
   readonly #knowledgeBase: () => KnowledgeBase;
   readonly #changes = new AsyncLocalStorage<OpenChange>();
-  /** What was written while the disk had no room for a commit. The next one takes it along. */
-  readonly #uncommitted = new Set<string>();
 
   constructor(knowledgeBase: () => KnowledgeBase) {
     this.#knowledgeBase = knowledgeBase;
@@ -99,19 +96,10 @@ export class AgendaVault {
     await this.write(recordArticleId(shelf, key), `${frontMatter}${JSON.stringify(record)}\n`);
   }
 
-  /** The files are written by now, so a full disk may cost their commit, and must not make the change a refused one. */
   async #commit({ articleIds, message }: Pick<OpenChange, "articleIds" | "message">): Promise<string | null> {
     if (articleIds.size === 0) return null;
-    const written = [...new Set([...this.#uncommitted, ...articleIds])];
+    const written = [...articleIds];
     articleIds.clear();
-    this.#uncommitted.clear();
-    try {
-      return await this.knowledgeBase.commitArticles(written, message);
-    } catch (error) {
-      if (!isStorageFailure(error)) throw error;
-      for (const articleId of written) this.#uncommitted.add(articleId);
-      warnUnwritten("A change of the agenda could not be committed yet.", error);
-      return null;
-    }
+    return this.knowledgeBase.commitArticles(written, message);
   }
 }

@@ -82,7 +82,6 @@ test.for([
   ["Operations/", 0, true],
   ["OperationIndexes", 0, true],
   ["Receipts", 1, true],
-  ["the commit", 0, true],
 ] as const)(
   "with the disk full at %s (%i), an item is there only if it wasn't refused",
   async ([place, skipping, isMade]) => {
@@ -91,7 +90,6 @@ test.for([
     const { host, add, failWriteOf, git } = openAgenda();
     const full = Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" });
     failWriteOf(new RegExp(place), skipping, full);
-    if (place === "the commit") vi.spyOn(host.knowledgeBase, "commitArticles").mockRejectedValueOnce(full);
     const [outcome] = await Promise.allSettled([add({ title: "写周报" })]);
     expect(outcome.status).toBe(isMade ? "fulfilled" : "rejected");
     expect(await host.agendaStore.listItems()).toHaveLength(isMade ? 1 : 0);

@@ -2,26 +2,12 @@ import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
-import { gitEnvironment, resolveGitExecutable } from "../../../core/programs/git.ts";
-import { ProgramThread } from "../../../core/programs/program-thread.ts";
-import type { ProgramOutcome } from "../../../core/programs/run-program.ts";
-import { fullDiskIn } from "../../../core/storage/storage-failure.ts";
+import { hasLostBranch, mendRepository } from "./mend-repository.ts";
+import { git, isMissing, outputOf, repositoryOf, TIME_LIMIT_MS } from "./run-git.ts";
 import { statIfPresent } from "./vault-files.ts";
 
 const WIKI_COMMIT_PREFIX = "[wiki]";
 const COMMITTER = "Corvanta <corvanta@localhost>";
-const TIME_LIMIT_MS = 60_000;
-
-/** Nothing in the user's own configuration may rewrite or hold up a commit of the vault. */
-const settings = [
-  "log.showSignature=false",
-  "core.hooksPath=.git/no-hooks",
-  "core.fsmonitor=false",
-  "core.autocrlf=false",
-].flatMap((setting) => ["-c", setting]);
-
-/** Not the host's own thread: a commit that is killed at the host's end would leave its locks behind. */
-const gitThread = new ProgramThread();
 
 let hasWarned = false;
 
@@ -37,6 +23,15 @@ export interface VaultCommit {
  */
 export async function gitCommit(vaultDir: string, ...commits: VaultCommit[]): Promise<string | null> {
   if (commits.length === 0) return null;
+  try {
+    return await makeCommits(vaultDir, commits);
+  } catch (error) {
+    if (!(await mendRepository(vaultDir))) throw error;
+    return makeCommits(vaultDir, commits);
+  }
+}
+
+async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): Promise<string | null> {
   const head = await openRepository(vaultDir);
   if (head === null) return null;
   await removeDeadLocks(vaultDir);
@@ -55,26 +50,31 @@ export async function gitCommit(vaultDir: string, ...commits: VaultCommit[]): Pr
     return [...start, ...(index === 0 && head ? [`from ${head}`] : []), ...lines, ""];
   });
   const input = [...stream, "get-mark :1", "done", ""].join("\n");
-  const last = outputOf(await git(vaultDir, ["fast-import", "--quiet", "--done", "--date-format=now"], input));
-  // "commit" would do this by itself. A failure only leaves the repository larger.
-  await git(vaultDir, ["gc", "--auto", "--quiet"]);
+  const last = outputOf(await git(vaultDir, ["fast-import", "--quiet", "--done", "--date-format=now"], { input }));
+  // "commit" would do this by itself. A failure only leaves the repository larger. What the user had staged when an index
+  // was damaged hangs on nothing, and must outlive this.
+  await git(vaultDir, ["gc", "--auto", "--quiet", "--no-prune"]);
   return last.slice(0, 7);
 }
 
 /** Returns the newest commit, the empty text when there is none yet, or null when git is missing. */
 async function openRepository(vaultDir: string): Promise<string | null> {
   const command = hasRepository(vaultDir) ? ["rev-parse", "--revs-only", "HEAD"] : ["init", "--quiet"];
-  const { exitCode, stdout } = await git(vaultDir, command);
-  if (exitCode === 0) return stdout.trim();
-  if (!hasWarned) console.warn("[doz-ariz] git is unavailable; articles are saved without history.");
-  hasWarned = true;
-  return null;
+  const outcome = await git(vaultDir, command);
+  if (isMissing(outcome)) {
+    if (!hasWarned) console.warn("[doz-ariz] git is unavailable; articles are saved without history.");
+    hasWarned = true;
+    return null;
+  }
+  const head = outputOf(outcome);
+  if (!head && (await hasLostBranch(vaultDir))) throw new Error("The vault's newest commit can't be found.");
+  return head;
 }
 
 /** Stores the files, and returns for each changed path the line that tells "fast-import" its change. */
 async function stageChanges(vaultDir: string, paths: readonly string[]): Promise<Map<string, string>> {
   // Unlike "add", this also takes a removed file that git never knew.
-  outputOf(await git(vaultDir, ["update-index", "--add", "--remove", "-z", "--stdin"], paths.join("\0")));
+  outputOf(await git(vaultDir, ["update-index", "--add", "--remove", "-z", "--stdin"], { input: paths.join("\0") }));
   const raw = outputOf(await git(vaultDir, ["diff", "--cached", "--raw", "--no-abbrev", "--no-renames", "-z"]));
   return new Map(
     [...raw.matchAll(/:\d+ (\d+) \w+ (\w+) (\w)\0([^\0]+)\0/g)].map(([, mode, blob, status, path = ""]) => {
@@ -121,25 +121,4 @@ async function removeDeadLocks(vaultDir: string): Promise<void> {
   }
 }
 
-const hasRepository = (vaultDir: string) => existsSync(join(vaultDir, ".git"));
-
-/** Names the repository outright: left to search for one, git could find a checkout around the vault. */
-function git(vaultDir: string, args: readonly string[], input?: string): Promise<ProgramOutcome> {
-  const repository = join(vaultDir, ".git");
-  const env = {
-    ...gitEnvironment(),
-    GIT_DIR: repository,
-    GIT_INDEX_FILE: join(repository, "index"),
-    GIT_WORK_TREE: undefined,
-  };
-  return gitThread.runProgram(resolveGitExecutable(), ["-C", vaultDir, "--literal-pathspecs", ...settings, ...args], {
-    env,
-    timeoutMs: TIME_LIMIT_MS,
-    ...(input && { input }),
-  });
-}
-
-function outputOf({ exitCode, stdout, stderr }: ProgramOutcome): string {
-  if (exitCode === 0) return stdout.trim();
-  throw fullDiskIn(stderr) ?? new Error(`The vault's git commit failed: ${stderr.trim() || "git did not finish"}`);
-}
+const hasRepository = (vaultDir: string) => existsSync(repositoryOf(vaultDir));

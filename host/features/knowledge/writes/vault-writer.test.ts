@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { createTestFolder } from "../../../test-host.fixture.ts";
 import { sanitizeArticleId } from "../vault/article-id.ts";
@@ -79,14 +79,20 @@ test("an append lands on the article as it is at confirmation; an edited one is 
   await expect(base.confirmWrite(first.proposalId)).rejects.toThrow("Unknown knowledge-base write proposal");
 });
 
-test("a retry after a failed commit keeps the first backup", async () => {
-  const { base, vaultDir } = openVault({ "a.md": "old" });
+test("what is written while another git holds the vault counts as written, and the next commit takes it along", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { base, vaultDir } = openVault();
   await base.createStarterTemplates();
   writeFiles(vaultDir, { ".git/index.lock": "" });
-  const { proposalId } = await base.proposeWrite("a", "new");
-  await expect(base.confirmWrite(proposalId)).rejects.toThrow("index.lock");
+  const write = async (id: string) => base.confirmWrite((await base.proposeWrite(id, "new")).proposalId);
+  expect(await write("a")).toMatchObject({ articleId: "a", commitSha: null });
   rmSync(join(vaultDir, ".git/index.lock"));
-  expect(read((await base.confirmWrite(proposalId)).backupPath)).toBe("old");
+  await write("b");
+  expect(await commitSubjects(vaultDir)).toEqual([
+    "[wiki] create b",
+    "[wiki] create a",
+    "[wiki] create starter templates",
+  ]);
 });
 
 test("the locks of a git that was killed in a commit don't bar the vault for ever", async () => {

@@ -7,6 +7,7 @@ import type { Language } from "../../../../shared/preferences/desktop-preference
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
 import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
@@ -65,6 +66,8 @@ export class VaultWriter {
   readonly #pending = new Map<string, PendingKnowledgeWrite>();
   /** It hasn't begun yet, so whoever comes may join it. */
   #nextSharedTurn: SharedTurn | null = null;
+  /** The message for each path that was written while git refused its commit. The next commit takes it along. */
+  readonly #uncommitted = new Map<string, string>();
 
   constructor(vaultDir: string, language: () => Language) {
     this.#vaultDir = vaultDir;
@@ -114,7 +117,7 @@ export class VaultWriter {
       const { write, present } = await this.#open(proposalId);
       const { articleId, targetPath } = write;
       const backupPath = await this.#replace(write, present, reviewedContent);
-      const commitSha = await gitCommit(this.#vaultDir, commitOfWrite(write));
+      const commitSha = await this.#commit(commitOfWrite(write));
       this.#pending.delete(proposalId);
       return { articleId, targetPath, commitSha, backupPath };
     });
@@ -139,7 +142,7 @@ export class VaultWriter {
           return true;
         });
       } finally {
-        await gitCommit(this.#vaultDir, ...commits);
+        await this.#commit(...commits);
       }
     });
   }
@@ -172,7 +175,7 @@ export class VaultWriter {
 
   /** Returns null when none of the articles differs from its last commit. */
   commitArticles(articleIds: readonly string[], message: string): Promise<string | null> {
-    return this.#inTurn(() => gitCommit(this.#vaultDir, commitOf(articleIds, message)));
+    return this.#inTurn(() => this.#commit(commitOf(articleIds, message)));
   }
 
   lastCommitOf(articleId: string): Promise<string | null> {
@@ -189,7 +192,7 @@ export class VaultWriter {
       const backupPath = this.#backupPath(`delete-${randomUUID()}`);
       await writeFileAtomic(backupPath, present);
       await rm(targetPath);
-      const commitSha = await gitCommit(this.#vaultDir, commitOf([articleId], `delete ${articleId}`));
+      const commitSha = await this.#commit(commitOf([articleId], `delete ${articleId}`));
       return { articleId, targetPath, commitSha, backupPath, existed: true };
     });
   }
@@ -207,10 +210,26 @@ export class VaultWriter {
         await writeFileAtomic(path, content);
         created.push(articleId);
       }
-      const commitSha =
-        created.length > 0 ? await gitCommit(this.#vaultDir, commitOf(created, "create starter templates")) : null;
+      const commitSha = created.length > 0 ? await this.#commit(commitOf(created, "create starter templates")) : null;
       return { created, skipped, commitSha };
     });
+  }
+
+  /** The files are written by now, so a failing git may cost their commit, and must not make the change a refused one. */
+  async #commit(...commits: VaultCommit[]): Promise<string | null> {
+    const made = commits.flatMap(({ paths, message }) => paths.map((path) => [path, message] as const));
+    for (const [path] of made) this.#uncommitted.delete(path);
+    const waiting = Map.groupBy(this.#uncommitted, ([, message]) => message);
+    const late = [...waiting].map(([message, entries]) => ({ message, paths: entries.map(([path]) => path) }));
+    try {
+      const commitSha = await gitCommit(this.#vaultDir, ...late, ...commits);
+      this.#uncommitted.clear();
+      return commitSha;
+    } catch (error) {
+      for (const [path, message] of made) this.#uncommitted.set(path, message);
+      warnUnwritten("A change of the vault could not be committed yet.", error);
+      return null;
+    }
   }
 
   async #open(proposalId: string): Promise<{ write: PendingKnowledgeWrite; present: Buffer }> {
@@ -223,8 +242,7 @@ export class VaultWriter {
   async #replace(write: PendingKnowledgeWrite, present: Buffer, reviewedContent?: string): Promise<string> {
     const content = finalContent(write, present.toString(), reviewedContent);
     const backupPath = this.#backupPath(write.proposalId);
-    // On a second attempt the article may hold the new text already.
-    if (!existsSync(backupPath)) await writeFileAtomic(backupPath, present);
+    await writeFileAtomic(backupPath, present);
     await writeFileAtomic(write.targetPath, content);
     return backupPath;
   }
