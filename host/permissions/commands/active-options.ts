@@ -2,6 +2,7 @@
 // isn't meant for them.
 import { words } from "../../../shared/text/words.ts";
 import type { Platform } from "../../core/platform.ts";
+import { actionIndex } from "./git-words.ts";
 import { executableName } from "./syntax/executable-name.ts";
 
 const gitOptions = words(`
@@ -27,17 +28,23 @@ const activeOptions = new Map<string, RegExp>([
 ]);
 
 /** They run a command that they are given, or a tool of the repository's choice. */
-const startingActions =
-  /^(?:submodule (?:\S+ )*foreach|bisect run|filter-branch|difftool|mergetool|instaweb|web--browse|help|rebase (?:.* )?-x)(?: |$)/;
+const startingActions = [
+  /^submodule(?:--helper| (?:.* )?foreach)(?: |$)/,
+  /^rebase (?:.* )?-[a-z]*x/,
+  /^(?:bisect run|filter-branch|difftool|mergetool|merge-index|instaweb|web--browse|help|imap-send|send-email)(?: |$)/,
+  /^remote-/,
+];
 
 /** A new repository takes settings and hooks from these, and a program to reach the old one. */
-const equippingOptions = /^(?:clone|init) (?:.* )?-(?:[a-z]*[cu]|-(?:te|conf))/;
+const equippingOptions = /^(?:clone|init) (?:.* )?-(?:[a-z]*[cu]|-(?:te|conf|sep))/;
+
+const filesInGitFolder = /--work-tree[= ](?:\S*\/)?\.git(?:[\\/ ]|$)/i;
 
 /** The names of git's settings whose value is a program, or leads to further settings. */
 export const programSettings = words(`
   hookspath editor sshcommand gitproxy askpass alternaterefscommand textconv command cmd driver clean smudge process
   program defaultkeycommand helper uploadpack receivepack vcs browser difffilter packobjectshook templatedir worktree
-  allow external path
+  allow external path recentobjectshook
 `);
 const programSettingName = new RegExp(String.raw`\.(?:fsmonitor|pager|${programSettings.join("|")})$`, "i");
 
@@ -54,18 +61,16 @@ export function hasActiveOption(command: readonly string[], start: number, platf
   const name = executableName(command[0] ?? "", platform);
   const given = command.slice(start);
   if (name !== "git") return given.some((word) => activeOptions.get(name)?.test(word));
-  const action = command.findIndex(
-    (word, index) => index > 0 && !word.startsWith("-") && !/^-[Cc]$/.test(command[index - 1]!),
-  );
+  const action = actionIndex(command);
   const setsProgram = command
     .slice(start, Math.max(action, start))
     .some((word, index) => /^-c./.test(word) || (word === "-c" && !plainGitSetting.test(given[index + 1] ?? "")));
+  const setsHooks = filesInGitFolder.test(command.slice(0, action).join(" "));
   const told = command.slice(action);
   const startsOthers =
     start <= action + 1 &&
-    (startingActions.test(told.join(" ")) ||
-      equippingOptions.test(told.join(" ")) ||
+    ([...startingActions, equippingOptions].some((pattern) => pattern.test(told.join(" "))) ||
       (told[0] === "config" && storesProgram(told)));
   const opensPager = command[action] === "grep" && given.some((word) => /^-[^-ef]*O/.test(word));
-  return setsProgram || startsOthers || opensPager || given.some(isActiveGitOption);
+  return setsProgram || setsHooks || startsOthers || opensPager || given.some(isActiveGitOption);
 }

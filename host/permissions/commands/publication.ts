@@ -11,6 +11,9 @@ interface PublishingTool {
   publishes(args: string[]): boolean;
 }
 
+const publishingActions =
+  /^(?:push|send-pack|http-push|subtree (?:.* )?push|lfs (?:.* )?push|svn (?:.* )?dcommit|p4 submit)(?: |$)/;
+
 const git: PublishingTool = {
   valueOptions: ["-C", "-c", "--git-dir", "--work-tree", "--namespace", "--config-env", "--exec-path"],
   switches: words(`
@@ -18,7 +21,7 @@ const git: PublishingTool = {
     --glob-pathspecs --noglob-pathspecs --icase-pathspecs --no-optional-locks --no-lazy-fetch
     --no-advice
   `),
-  publishes: ([action]) => action === "push",
+  publishes: (args) => publishingActions.test(args.join(" ")),
 };
 
 const npm: PublishingTool = {

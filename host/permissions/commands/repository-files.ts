@@ -63,7 +63,13 @@ export function userHooksPath(): string | null {
   return userGit(["config", "--type=path", "--get", "core.hooksPath"])?.replace(/\n$/, "") || null;
 }
 
-/** What git prints outside of any project, or null when it fails. */
+/** The aliases that hold for a git in the folder, each by its name. */
+export function aliasesIn(folder: string): Map<string, string> {
+  const listing = userGit(["-C", folder, "config", "-z", "--get-regexp", "^alias\\."]) ?? "";
+  return new Map([...listing.matchAll(/alias\.([^\0\n]*)\n([^\0]*)/g)].map(([, name = "", text = ""]) => [name, text]));
+}
+
+/** What git prints where no project is, unless it is told of one. Null when it fails. */
 function userGit(args: readonly string[], input = ""): string | null {
   const { status, stdout } = spawnSync(installedProgram(resolveGitExecutable()), args, {
     cwd: parse(process.cwd()).root,

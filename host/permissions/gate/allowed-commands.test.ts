@@ -295,6 +295,17 @@ const unsaid = [
   "git config alias.x '!./evil' && git x",
   "tar xf w.tar && git -C w diff",
   "rg --pre ./evil old",
+  "git --work-tree . -c core.fsmonitor=./evil status",
+  "git --git-dir .git submodule foreach ../evil",
+  "git --namespace status st",
+  "git submodule--helper foreach ./evil",
+  "git rebase -qx ./evil HEAD~1",
+  "git rebase HEAD~1 -x./evil",
+  "git merge-index ./evil -a",
+  "git remote-ext x ./evil",
+  "git imap-send",
+  "git init --separate-git-dir=store .",
+  "git --work-tree=.git/hooks diff HEAD -- a",
   "tar cf x a --checkpoint=1 --checkpoint-action=exec=./evil",
 ];
 
@@ -306,6 +317,28 @@ test.each(inGroups(unsaid, 5))("a rule for the program alone covers nothing such
     await project.ask("Have a look", running(command));
     expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
     await project.decide("reject");
+  }
+});
+
+test("both modes ask before a command publishes under another name, or prints a password", async () => {
+  const project = await openProject(`${changedRepository}; git config --global alias.p 'push -q'
+    git config --global alias.pp p; git config --global alias.all '!git add -A && git push'
+    git config --global credential.helper store; echo 'https://me:my%20secret@example.com' > ~/.git-credentials`);
+  for (const mode of ["default", "auto"] as const) {
+    project.setMode(mode);
+    for (const command of [
+      "git pp",
+      "git all",
+      "git subtree push --prefix dist origin pages",
+      "git send-pack . main",
+      "echo url=https://example.com | git credential fill",
+      "echo host=example.com | git credential-store get",
+    ]) {
+      await project.ask("Go on", running(command));
+      expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
+      expect(project.approval()?.permissionApproval?.options).toEqual([]);
+      await project.decide("reject");
+    }
   }
 });
 

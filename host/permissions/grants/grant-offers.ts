@@ -9,6 +9,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { UNCERTAIN_COMMAND_REASON } from "../commands/command-rules.ts";
 import { GUARDED_PATH_REASON, UNEXAMINED_COMMAND_REASON } from "../commands/guarded-paths.ts";
 import { PROJECT_PROGRAM_REASON } from "../commands/project-programs.ts";
+import { STORED_PASSWORD_REASON } from "../commands/stored-passwords.ts";
 import { approvalCommandSuggestion } from "../gate/commands/command-approval.ts";
 import { commandPermissionDisplay } from "../gate/commands/command-display.ts";
 import { commandPermission, commandResource } from "../gate/commands/command-permission.ts";
@@ -25,6 +26,7 @@ const reasonCodes: Partial<Record<string, string>> = {
   [UNCERTAIN_COMMAND_REASON]: "uncertain_command",
   [UNEXAMINED_COMMAND_REASON]: "uncertain_command",
   [GUARDED_PATH_REASON]: "sensitive_path",
+  [STORED_PASSWORD_REASON]: "sensitive_path",
   [PROJECT_PROGRAM_REASON]: "project_programs",
 };
 

@@ -12,17 +12,20 @@ import {
 } from "../../../agent/plans/command-suggestions.ts";
 import { resolveRunCommandOperation } from "../../../agent/policy/run-command-operation.ts";
 import { validateProviderToolCall } from "../../../agent/policy/validate-tool-call.ts";
-import { hostPlatform } from "../../../core/platform.ts";
+import { hostPlatform, type Platform } from "../../../core/platform.ts";
 import { getLatestUserPrompt } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { commandPermissionFingerprint } from "../../commands/command-fingerprint.ts";
 import { type CommandRuleDecision, evaluateGlobalWorkspaceCommandPermission } from "../../commands/command-rules.ts";
+import { aliasedCommands } from "../../commands/git-aliases.ts";
 import { commandRequiresApproval } from "../../commands/guarded-commands.ts";
 import { guardedPathReason } from "../../commands/guarded-paths.ts";
 import { PROJECT_PROGRAM_REASON, repositoriesWithPrograms } from "../../commands/project-programs.ts";
-import type { Place } from "../../commands/reached-paths.ts";
+import { PUBLICATION_APPROVAL_REASON, requiresPublicationApproval } from "../../commands/publication.ts";
+import { type Place, startedCommands } from "../../commands/reached-paths.ts";
 import { readsOnlyOpenPaths } from "../../commands/read-targets.ts";
 import { emptyCommandRules } from "../../commands/rule-lists.ts";
+import { printsPassword, STORED_PASSWORD_REASON } from "../../commands/stored-passwords.ts";
 import { canonicalSecurityPath } from "../../security/canonical-path.ts";
 import { fileRulesOf } from "../../security/file-rules.ts";
 import { openApproval, permissionOwnerIfAny } from "../permission-owner.ts";
@@ -75,17 +78,18 @@ export function commandPermission(
   const workingDirectory = suggestion.workingDirectory || workspacePath;
   const isRaw = isRawProviderCommand(host, session, suggestion);
   const [platform, homePath] = [hostPlatform(), homedir()];
-  const pathReason =
+  const onceReason =
     byRules.decision !== "deny" &&
     isRaw &&
-    guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform, homePath, isFullAccess });
+    (guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform, homePath, isFullAccess }) ??
+      guardedGitReason(suggestion.command, workingDirectory, platform));
   const startsOthers =
     byRules.decision === "allow" &&
     isRaw &&
     !isFullAccess &&
     startsNewPrograms(host, session, suggestion.command, { folder: workingDirectory, homePath, platform });
-  const evaluation = pathReason
-    ? askOnce(pathReason)
+  const evaluation = onceReason
+    ? askOnce(onceReason)
     : startsOthers
       ? { ...askOnce(PROJECT_PROGRAM_REASON), allowSession: true }
       : byRules;
@@ -102,6 +106,14 @@ export function commandPermission(
   };
   const isLifted = permission.decision === "ask" && isGranted(host, session, suggestion, permission);
   return isLifted ? { ...permission, decision: "allow" } : permission;
+}
+
+/** Why a git command is always confirmed, whatever the rules allow, also when an alias hides what it does. */
+function guardedGitReason(command: string, folder: string, platform: Platform): string | null {
+  const written = startedCommands(command, platform);
+  const aliased = aliasedCommands(written, folder, platform);
+  if (aliased.some((one) => requiresPublicationApproval(one, platform))) return PUBLICATION_APPROVAL_REASON;
+  return [...written, ...aliased].some((one) => printsPassword(one, platform)) ? STORED_PASSWORD_REASON : null;
 }
 
 /** Whoever has widened an approval of one git command has let the repository's programs run with the others too. */
