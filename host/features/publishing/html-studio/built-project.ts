@@ -10,7 +10,7 @@ import { canonicalPath, isInside } from "../../../core/path-identity.ts";
 import { writeFileAtomic, writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
-import { isEditedCopy } from "../pages/last-build.ts";
+import { isEditedCopy } from "../pages/built-files.ts";
 import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
 import { noteRun } from "../unfinished/run-notes.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";

@@ -1,5 +1,16 @@
 import { execFileSync } from "node:child_process";
-import { appendFileSync, existsSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { folderWith } from "../../../test-host.fixture.ts";
@@ -11,6 +22,10 @@ const files = {
   "dist/index.html": "last page",
   "dist/app.js": "last script",
   "dist/about/index.html": "last page",
+  "dist/index.txt": "last data",
+  "dist/page-data.json": "last data",
+  "dist/_payload.json": "last data",
+  "dist/orders.json": "order 1",
   "dist/store.db": "row 1",
   "dist/index-edited.html": "edited",
   "dist/.html-studio/index.html": "earlier",
@@ -30,15 +45,17 @@ async function failAfter(build: (path: (name: string) => string) => void) {
   return (name: string) => (existsSync(path(name)) ? readFileSync(path(name), "utf8") : null);
 }
 
-test("a failed build leaves the last pages and scripts, whether it wrote into them, replaced or removed them", async () => {
+test("a failed build leaves the last pages with their data and scripts, whether it wrote into them, replaced or removed them", async () => {
   const read = await failAfter((path) => {
     writeFileSync(path("index.html"), "next page");
+    for (const name of ["index.txt", "page-data.json", "_payload.json"]) writeFileSync(path(name), "next data");
     utimesSync(path("index.html"), 0, 0);
     rmSync(path("app.js"));
     writeFileSync(path("app.js"), "next script");
     rmSync(path("about"), { recursive: true });
     rmSync(path("store.db"));
   });
+  expect(["index.txt", "page-data.json", "_payload.json"].map(read)).toEqual(Array(3).fill("last data"));
   expect(["index.html", "app.js", "about/index.html", "store.db"].map(read)).toEqual([
     "last page",
     "last script",
@@ -50,12 +67,46 @@ test("a failed build leaves the last pages and scripts, whether it wrote into th
 test.each([
   ["an upload", "photo.jpg"],
   ["a row in a database", "store.db"],
+  ["an order", "orders.json"],
   ["a new page", "press.html"],
   ["an edited copy", "index-edited.html"],
   ["an earlier copy of a page", ".html-studio/index.html"],
 ])("%s that somebody has written during a failed build stays", async (_what, name) => {
   const read = await failAfter((path) => appendFileSync(path(name), ", new"));
   expect(read(name)).toMatch(/, new$/);
+});
+
+test("links and empty folders come back after a failed build, also where the site's folder is a link itself", {
+  tags: "posix",
+}, async () => {
+  const project = folderWith({ "www/index.html": "last page", "uploads/photo.jpg": "photo" });
+  const path = (name: string) => join(project, name);
+  const links = { dist: "www", "www/404.html": "index.html", "www/uploads": "../uploads", "www/gone": "nowhere" };
+  for (const [name, target] of Object.entries(links)) symlinkSync(target, path(name));
+  mkdirSync(path("www/empty"));
+  async function failAfter(work: () => void): Promise<void> {
+    const build = async () => {
+      work();
+      return failed;
+    };
+    await keepingLastBuild(project, path("dist"), build, { keepIn: folderWith({}), isWanted: () => true });
+    expect(Object.fromEntries(Object.keys(links).map((name) => [name, readlinkSync(path(name))]))).toEqual(links);
+    expect(readdirSync(path("dist")).toSorted()).toEqual(["404.html", "empty", "gone", "index.html", "uploads"]);
+    expect(readFileSync(path("dist/404.html"), "utf8")).toBe("last page");
+    expect(readdirSync(path("uploads"))).toEqual(["photo.jpg"]);
+  }
+  await failAfter(() => {
+    for (const name of readdirSync(path("dist"))) rmSync(path(`dist/${name}`), { recursive: true });
+    mkdirSync(path("dist/uploads"));
+  });
+  await failAfter(() => {
+    rmSync(path("dist"));
+    mkdirSync(path("dist"));
+    writeFileSync(path("dist/index.html"), "next page");
+  });
+  await failAfter(() => {
+    for (const name of ["dist", "www"]) rmSync(path(name), { recursive: true });
+  });
 });
 
 test("edited copies outlast a build that installs its packages anew", async () => {
@@ -77,6 +128,8 @@ test("a repository in the folder of a failed build keeps its commits, and comes 
   git("init", "--quiet");
   commit("first");
   git("branch", "old");
+  // Leaves empty folders, without which it is no repository.
+  git("pack-refs", "--all");
   const whileBuilding = (work: () => void) =>
     keepingLastBuild(
       project,
@@ -91,6 +144,7 @@ test("a repository in the folder of a failed build keeps its commits, and comes 
     commit("second");
     git("branch", "--delete", "--force", "old");
   });
+  git("pack-refs", "--all");
   await whileBuilding(() => rmSync(folder, { recursive: true }));
   expect(git("log", "--format=%s").trim().split("\n")).toEqual(["second", "first"]);
   expect(git("branch", "--list", "old")).toBe("");

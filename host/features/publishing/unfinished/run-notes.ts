@@ -18,6 +18,8 @@ const BuildTraces = z.object({
     .object({
       folder: z.string(),
       kept: z.string(),
+      /** By name, where each link of the folder has led; "." is the folder itself. */
+      links: z.record(z.string(), z.string()).optional(),
       isReplaced: z.boolean(),
       /** Also the pages and scripts that the build has changed are wanted back. */
       isUndone: z.boolean().optional(),
