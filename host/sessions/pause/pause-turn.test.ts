@@ -55,6 +55,31 @@ test.each([true, false])("a full disk pauses the turn and costs no waiting promp
   expect([...thread.statuses(), ...prompts(thread)]).toEqual(["completed", "completed", "First", "Second"]);
 });
 
+test("a prompt whose turn can't begin on a full disk stays in the thread, with the note under it", async () => {
+  const thread = await startScriptedHost();
+  thread.gateway.scriptReplies({ text: "One." }, { text: "Two." });
+  await thread.send("First");
+  await thread.rested();
+  const save = thread.host.workbenchStateWriter.writeAsync.bind(thread.host.workbenchStateWriter);
+  let makeRoom = () => {};
+  vi.spyOn(thread.host.workbenchStateWriter, "writeAsync").mockImplementationOnce(async (document) => {
+    await save(document);
+    makeRoom = fillDisk(thread);
+  });
+  await thread.send("Second");
+  await thread.rested();
+  const { messages } = thread.session();
+  expect(messages.slice(-3).map(({ content, title }) => [title, content])).toEqual([
+    ["Corvanta", "One."],
+    ["You", "Second"],
+    ["The task could not be saved", expect.any(String)],
+  ]);
+
+  makeRoom();
+  await thread.resume();
+  expect([thread.answer(), ...prompts(thread)]).toEqual(["Two.", "First", "Second"]);
+});
+
 test("a disk that fills up after an approved command pauses the turn, and the resume doesn't run it again", async () => {
   const thread = await startScriptedHost();
   const full = Promise.withResolvers<void>();

@@ -80,10 +80,14 @@ export async function pauseTurn(
   // After an approval the turn runs in the slot in which it waited; a paused one needs none.
   host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
 
-  const { providerId } = host.getSessionInbox(sessionId).get(submissionId)?.frozenRoute ?? {};
+  const submission = host.getSessionInbox(sessionId).get(submissionId);
+  const { providerId } = submission?.frozenRoute ?? {};
   const isSignedOut = providerId === accountProviderId && host.accountAuth.mode !== "connected";
   const cause: TurnFailure | undefined = isSignedOut && failure?.code === "no_model" ? { code: "signed_out" } : failure;
   const shown: MessageBlock[] = findings ? [{ kind: "markdown", text: findings }] : [];
+  // A turn that pauses before it has begun would leave its note under the answer of the one before.
+  if (submission?.turnMessageId)
+    host.showPrompt({ sessionId, turnMessageId: submission.turnMessageId }, submission, submission.attachments);
   const session = changeSession(host, sessionId, ({ messages }) => ({
     summary,
     messages: [...messages, createMessage("system", notice, message, cause && [failureBlock(cause), ...shown])],
