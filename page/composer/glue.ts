@@ -1,8 +1,8 @@
 import { bindModalDismiss } from "../controls/floating/modal.ts";
-import { keepComposerDraft } from "../shell/chrome/keys/reload.ts";
 import { el } from "../shell/elements.ts";
 import { joinRender, render } from "../shell/render.ts";
 import { state } from "../shell/state.ts";
+import { keepDrafts } from "../shell/threads/drafts.ts";
 import { isComposerBusy } from "../shell/turns/composer-mode.ts";
 import { renderSubmissionQueueCard } from "../shell/turns/queue/queue-card.ts";
 import { shownSkill } from "../texts/catalog-texts.ts";
@@ -10,12 +10,7 @@ import { defineTexts } from "../texts/texts.ts";
 import { createComposerAddMenu } from "./add-menu/add-menu.ts";
 import { handlePickComposerAttachments, renderComposerAttachments } from "./attachments/attachment-list.ts";
 import { listenToComposerInput } from "./editing/composer-input.ts";
-import {
-  getComposerText,
-  renderComposerSkillChip,
-  setComposerCaret,
-  setComposerText,
-} from "./editing/composer-text.ts";
+import { getComposerText, renderComposerSkillChip, setComposerCaret } from "./editing/composer-text.ts";
 import { listenToPasteAndDrop } from "./editing/paste-and-drop.ts";
 import { listenToMentions, renderComposerMentionPanel } from "./mentions/mentions.ts";
 import { neighbours } from "./neighbours.ts";
@@ -76,7 +71,7 @@ export function startComposer(): void {
     shortcuts.update({ skills, activeSkillId: state.activeComposerSkillId, disabled: isComposerBusy() });
   });
   joinRender("sendButton", syncComposerSendButtonState);
-  keepComposerDraft({ getComposerText, setComposerText });
+  keepDrafts();
 }
 
 /** Makes a skill the draft's, if it still can be chosen. */

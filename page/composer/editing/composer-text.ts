@@ -47,15 +47,16 @@ export function setComposerCaret(start: number, end = start): void {
   selectInComposer({ start, end });
 }
 
+let caretWhileAway: Caret = { start: 0, end: 0 };
+
 /** A closing dialog gives the focus back without the caret that its text field took, and no key would write. */
 export function keepCaretWhileAway(): void {
   const { composer } = el;
-  let caret: Caret = { start: 0, end: 0 };
   composer.addEventListener("blur", () => {
-    caret = getComposerCaret();
+    caretWhileAway = getComposerCaret();
   });
   composer.addEventListener("focus", () => {
-    if (!composer.contains(getSelection()?.anchorNode ?? null)) selectInComposer(caret);
+    if (!composer.contains(getSelection()?.anchorNode ?? null)) selectInComposer(caretWhileAway);
   });
 }
 
@@ -70,6 +71,21 @@ function selectInComposer({ start, end }: Caret): void {
 export function setComposerText(text: string, caret = Number.POSITIVE_INFINITY): void {
   draftChanged.emit();
   writeText(normalizeComposerPlainText(text), caret);
+}
+
+/** Shows another draft, whose edits can't be undone into this one's. The keyboard stays where it is. */
+export function showDraftText(text: string): void {
+  const { composer } = el;
+  const caret = text.length;
+  if (text !== getComposerText()) composer.replaceChildren(...textBlocks(text));
+  generations.composerDraftRevision++;
+  renderComposerSkillChip();
+  keepLastLineOpen();
+  draftHistory.record({ text, caret });
+  draftHistory.clear();
+  caretWhileAway = { start: caret, end: caret };
+  if (document.activeElement === composer) setComposerCaret(caret);
+  else if (composer.contains(getSelection()?.anchorNode ?? null)) getSelection()?.removeAllRanges();
 }
 
 /** Puts a text on a line of its own below what the user has written. */

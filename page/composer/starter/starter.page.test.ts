@@ -1,9 +1,11 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { el } from "../../shell/elements.ts";
+import { storedSession } from "../../shell/fake-bridge.fixture.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { openNewThreadModal } from "../../shell/threads/new-thread.ts";
+import { applySessionView } from "../../shell/threads/session-view.ts";
 import { setLanguage } from "../../texts/texts.ts";
 import { openComposer, skill } from "../composer.fixture.ts";
 import { getComposerText } from "../editing/composer-text.ts";
@@ -51,7 +53,8 @@ test("a card writes again once its text was deleted, and its skill stays behind 
   await press("长文档摘要");
   expect(getComposerText()).not.toBe("");
   const oldCard = card("doc-compare");
-  openNewThreadModal();
+  applySessionView(storedSession("other", { lifecycleState: "completed" }));
+  render();
   oldCard.click();
   expect([getComposerText(), state.activeComposerSkillId]).toEqual(["", null]);
 });

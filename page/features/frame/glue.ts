@@ -127,15 +127,11 @@ async function ensureThread(): Promise<void> {
   const welcome = state.session;
   const draft = await corvantaApi.createSessionDraft(workspacePath() || undefined);
   if (state.session !== welcome) return;
-  const { composerAttachments, activeComposerExpert, threadStarterSkillBinding, threadStarterPosterSessionId } = state;
+  const { activeComposerExpert, threadStarterPosterSessionId } = state;
   applySessionView(draft);
   // What the user had put together on the welcome surface stays with them.
-  Object.assign(state, {
-    composerAttachments,
-    activeComposerExpert,
-    threadStarterSkillBinding: threadStarterSkillBinding && { ...threadStarterSkillBinding, sessionId: draft.id },
-    threadStarterPosterSessionId: threadStarterPosterSessionId && draft.id,
-  } satisfies Partial<typeof state>);
+  state.activeComposerExpert = activeComposerExpert;
+  state.threadStarterPosterSessionId = threadStarterPosterSessionId && draft.id;
   await refreshBootstrap(true);
   render();
 }

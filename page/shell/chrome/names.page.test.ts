@@ -10,7 +10,7 @@ test("a thread that is being opened names the window at once", () => {
   state.bootstrap = bootstrapData({ recentSessions: [opening] });
   state.session = storedSession("a", { title: "Before", workspacePath: "/home/u/old/" });
   expect([activeThreadDisplayName(), workspaceDisplayName()]).toEqual(["Before", "old"]);
-  const left = { session: state.session, composerAttachments: [] };
+  const left = state.session;
   state.pendingSessionNavigation = { sessionId: "b", arrival: Promise.resolve(true), left };
   expect([activeThreadDisplayName(), workspaceDisplayName()]).toEqual(["Next", "proj"]);
 });

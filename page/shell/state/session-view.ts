@@ -1,5 +1,4 @@
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 
 /** Made for each opening of a thread and compared by identity, so that a later opening of the same thread differs. */
@@ -7,8 +6,8 @@ export interface SessionNavigation {
   sessionId: string;
   /** Whether the host's record has come; false when the thread can't be opened or the user has gone elsewhere. */
   arrival: Promise<boolean>;
-  /** Where the user was, with the files of that draft. */
-  left: { session: Session | null; composerAttachments: PromptAttachmentSnapshot[] };
+  /** Where the user was. */
+  left: Session | null;
 }
 
 /** Which thread the window shows. */

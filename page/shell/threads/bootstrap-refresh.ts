@@ -7,11 +7,12 @@ import { setRuntimeError } from "../notices.ts";
 import { workbenchTaken, workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
+import { newChatAtStart } from "./drafts.ts";
 import { enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
 import { projectBootstrapLifecycle, takeRegistries, takeSessionWork, takeWorkbenchView } from "./responses.ts";
 import { applySessionView } from "./session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "./turn-state.ts";
-import { rememberedNewThread, rememberedThread } from "./viewed-thread-memory.ts";
+import { rememberedThread } from "./viewed-thread-memory.ts";
 
 /**
  * Reads the workbench again. With `keepViewedSession` the page stays where it is; otherwise it goes to the thread in which
@@ -34,7 +35,7 @@ export async function refreshBootstrap(keepViewedSession: boolean, reloadWorkspa
 
   if (viewed) takeWorkbench(bootstrap);
   else showWorkbench(bootstrap);
-  if (isFirst) returnToNewThread();
+  if (isFirst) returnToNewChat();
   if (viewedId) takeViewedSession();
   if (reloadWorkspaceTree) workspaceTreeOutdated.emit();
   return true;
@@ -56,9 +57,9 @@ async function firstBootstrap(): Promise<BootstrapData> {
   return remembered || corvantaApi.getBootstrapData();
 }
 
-/** The draft that the composer has got back was written for a new thread, and isn't meant for the one in view. */
-function returnToNewThread(): void {
-  const folder = rememberedNewThread();
+/** Who was writing for a new chat goes on there. The host keeps no thread that nobody has used. */
+function returnToNewChat(): void {
+  const folder = newChatAtStart();
   const { session } = state;
   if (folder === null || !session) return;
   const isThere = isReusableWorkspaceDraft(session) && sameWorkspacePath(session.workspacePath, folder);

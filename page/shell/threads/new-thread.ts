@@ -1,6 +1,6 @@
 import { isDefaultWorkspacePath } from "../../../shared/paths.ts";
 import type { Session } from "../../../shared/session/session.ts";
-import { setComposerText } from "../../composer/editing/composer-text.ts";
+import { getComposerText, setComposerCaret } from "../../composer/editing/composer-text.ts";
 import { closeMenu } from "../../controls/floating/menu.ts";
 import { afterLeavingPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
@@ -10,6 +10,7 @@ import { clearRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { threadLeft } from "../signals.ts";
 import { state } from "../state.ts";
+import { draftedNewChatFolder, showDraftOf } from "./drafts.ts";
 import { hydrateTaskTimeline, resetTurnRuntimeProjection, resetWelcomeRuntimeProjection } from "./turn-state.ts";
 
 /** Stands for a thread that the host doesn't know yet: it creates one with the first prompt. */
@@ -49,7 +50,9 @@ export function enterWelcomeSurface(workspacePath = ""): void {
   generations.mediaContinuationNavigationRevision++;
   generations.bootstrapRefreshGeneration++;
   sessionOpenGuard.invalidate();
+  const session = createWelcomeSession(workspacePath);
   threadLeft.emit();
+  showDraftOf(session);
   const isDefault = isDefaultWorkspacePath(workspacePath, state.bootstrap?.defaultWorkspacePath ?? "");
   state.activeComposerExpert = null;
   state.videoReelmarkPendingContinuation = null;
@@ -62,7 +65,7 @@ export function enterWelcomeSurface(workspacePath = ""): void {
   state.welcomeProjectPickerOpen = false;
   state.welcomeProjectPickerQuery = "";
   state.welcomeProjectPickerPendingResponse = true;
-  state.session = createWelcomeSession(workspacePath);
+  state.session = session;
   hydrateTaskTimeline(state.session);
   resetTurnRuntimeProjection();
   resetWelcomeRuntimeProjection();
@@ -76,10 +79,10 @@ function showNewThread(workspacePath: string): void {
   closeMenu();
   state.threadWorkspaceModalOpen = false;
   setSecondarySurface("none");
-  enterWelcomeSurface(workspacePath.trim());
+  // Without a folder of its own it goes on in that of its draft.
+  enterWelcomeSurface(workspacePath.trim() || draftedNewChatFolder());
   setActiveView("workbench");
-  state.composerAttachments = [];
-  setComposerText("");
   clearRuntimeError();
   render();
+  setComposerCaret(getComposerText().length);
 }

@@ -11,6 +11,7 @@ import { threadLeft } from "../signals.ts";
 import type { SessionNavigation } from "../state/session-view.ts";
 import { state } from "../state.ts";
 import { refreshAfterChange } from "./bootstrap-refresh.ts";
+import { noteUsedThread, takeDraftAlong } from "./drafts.ts";
 import { createWelcomeSession, enterWelcomeSurface, isWelcomeSession } from "./new-thread.ts";
 import { applySessionView, leaveWelcomeSurface } from "./session-view.ts";
 
@@ -25,11 +26,11 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
   generations.mediaContinuationNavigationRevision++;
   setSecondarySurface("none");
   state.activeComposerExpert = null;
-  const { session, composerAttachments, pendingSessionNavigation: overtaken } = state;
+  const { session, pendingSessionNavigation: overtaken } = state;
   leaveWelcomeSurface();
   threadLeft.emit();
   const arrival = Promise.withResolvers<boolean>();
-  const left = overtaken?.left ?? { session, composerAttachments };
+  const left = overtaken ? overtaken.left : session;
   const navigation: SessionNavigation = { sessionId, arrival: arrival.promise, left };
   state.pendingSessionNavigation = navigation;
   const isLatest = sessionOpenGuard.begin();
@@ -47,7 +48,7 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
     arrival.resolve(true);
     clearRuntimeError();
     render();
-    await refreshAfterChange(true, !sameWorkspacePath(opened.workspacePath, left.session?.workspacePath ?? ""));
+    await refreshAfterChange(true, !sameWorkspacePath(opened.workspacePath, left?.workspacePath ?? ""));
     return isLatest();
   } catch (error) {
     if (isMeant()) setRuntimeError("Failed to open the selected thread", error);
@@ -67,7 +68,8 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
 function showAwaitedThread(sessionId: string): void {
   const summary = findSessionSummary(sessionId);
   if (!summary || isViewedSession(sessionId)) return;
-  const { title, workspacePath, lifecycleState } = summary;
+  const { title, workspacePath, lifecycleState, lastPrompt } = summary;
+  if (lastPrompt) noteUsedThread(sessionId);
   const awaited: Session = { ...createWelcomeSession(workspacePath), id: sessionId, title, lifecycleState };
   applySessionView(awaited);
   // Remembered, it would show an empty thread at the next opening.
@@ -78,13 +80,11 @@ function showAwaitedThread(sessionId: string): void {
 function goBack({ left }: SessionNavigation): void {
   const isAwaited = viewedThreadArrival() !== undefined;
   state.pendingSessionNavigation = null;
-  if (!left.session) return;
-  const composerAttachments = isAwaited
-    ? [...left.composerAttachments, ...state.composerAttachments]
-    : state.composerAttachments;
-  if (isWelcomeSession(left.session)) enterWelcomeSurface(state.welcomeProjectSelectionPath ?? "");
-  else if (isAwaited) applySessionView(left.session);
-  state.composerAttachments = composerAttachments;
+  if (!left) return;
+  const showLeft = () =>
+    isWelcomeSession(left) ? enterWelcomeSurface(state.welcomeProjectSelectionPath ?? "") : applySessionView(left);
+  if (isAwaited) takeDraftAlong(showLeft);
+  else if (isWelcomeSession(left)) showLeft();
 }
 
 /** Opens a thread and hands the keyboard to its composer, unless the user has put the focus elsewhere meanwhile. */

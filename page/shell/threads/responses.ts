@@ -14,6 +14,7 @@ import { responseApplied, responseReceived } from "../signals.ts";
 import { chainLogView, debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
+import { showDraftOf } from "./drafts.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession, withEndedActions } from "./turn-state.ts";
 
 export interface ResponseOptions {
@@ -46,6 +47,7 @@ export function applyResponse(response: SessionResponse, options: ResponseOption
   const projection = sessionRuntimeProjectionStore.get(session.id);
   const newest = projection?.lifecycleProjection ? projection : null;
 
+  if (!staysInSession) showDraftOf(session);
   state.pendingUserMessage = null;
   state.session = session;
   state.activeSessionId = session.id;

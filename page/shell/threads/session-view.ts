@@ -7,6 +7,7 @@ import { threadLeft } from "../signals.ts";
 import type { SessionNavigation } from "../state/session-view.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
+import { showDraftOf } from "./drafts.ts";
 import {
   hydrateTaskTimeline,
   resetTurnRuntimeProjection,
@@ -19,8 +20,8 @@ import { rememberViewedThread } from "./viewed-thread-memory.ts";
 export function applySessionView(session: Session, navigation?: SessionNavigation): void {
   if (state.session?.id !== session.id) {
     state.activeComposerExpert = null;
-    state.composerAttachments = [];
     threadLeft.emit();
+    showDraftOf(session);
     rememberViewedThread(session.id);
   }
   const previousApproval = state.pendingApproval;

@@ -8,6 +8,7 @@ import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionProcessVizStore, sessionRuntimeProjectionStore } from "../../stores.ts";
 import { refreshAfterChange, takeWorkbench } from "../../threads/bootstrap-refresh.ts";
+import { forgetDraft } from "../../threads/drafts.ts";
 import { enterWelcomeSurface } from "../../threads/new-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "../../threads/turn-state.ts";
@@ -90,4 +91,5 @@ function forgetThread(sessionId: string): void {
   sessionProcessVizStore.clearSession(sessionId);
   removeThreadMeta(sessionId);
   forgetEditsIn(sessionId);
+  forgetDraft(sessionId);
 }

@@ -19,6 +19,7 @@ import { promoteSidebarSessionToWorkspaceTop } from "../../sidebar/arrange/threa
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { refreshAfterChange } from "../../threads/bootstrap-refresh.ts";
+import { noteUsedThread } from "../../threads/drafts.ts";
 import { isWelcomeSession } from "../../threads/new-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { syncViewingSessionOperation } from "../../threads/turn-state.ts";
@@ -93,6 +94,7 @@ async function sendDraft(session: Session, text: string): Promise<void> {
       const promptCorvantaRevisionTarget = neighbours.revisionTarget(composed.prompt, session);
       const queued = { ...request, sessionId: session.id, contentReview, promptCorvantaRevisionTarget };
       takeAcceptance(await corvantaApi.enqueuePrompt(queued), opensTurn);
+      noteUsedThread(session.id);
       promoteSidebarSessionToWorkspaceTop(session.workspacePath, session.id);
     }
     if (contentReview) acknowledgeContentReviewAnswer(contentReview);
@@ -129,9 +131,10 @@ function takeAcceptance(acceptance: InferenceAcceptance, opensTurn: boolean): vo
 
 /** The welcome surface becomes the thread: what the user has begun to draft stays, and so does what was streamed. */
 function enterCreatedThread(thread: Session): void {
-  const { composerAttachments, activeComposerExpert } = state;
+  const { activeComposerExpert, session } = state;
+  noteUsedThread(thread.id, session?.id);
   applySessionView(thread);
-  Object.assign(state, { composerAttachments, activeComposerExpert });
+  state.activeComposerExpert = activeComposerExpert;
   for (const event of sessionRuntimeProjectionStore.get(thread.id)?.events ?? []) applyAssistantDelta(event);
 }
 

@@ -1,0 +1,87 @@
+import { expect, test } from "vitest";
+import { mergeComposerAttachments } from "../../composer/attachments/attachment-list.ts";
+import { attachment, openComposer, skill } from "../../composer/composer.fixture.ts";
+import { getComposerText, setComposerText } from "../../composer/editing/composer-text.ts";
+import { bootstrapData, storedSession } from "../fake-bridge.fixture.ts";
+import { createState, state } from "../state.ts";
+import { refreshBootstrap } from "./bootstrap-refresh.ts";
+import { forgetDraft, keepDrafts } from "./drafts.ts";
+import { enterWelcomeSurface, openNewThreadModal } from "./new-thread.ts";
+import { applySessionView } from "./session-view.ts";
+
+const used = (id: string) => storedSession(id, { lifecycleState: "completed" });
+const unused = storedSession("unused", { workspacePath: "/projects/site" });
+const skillRegistry = { skills: [skill("planner")], lastUpdatedAt: "" };
+
+const shown = () => [
+  getComposerText(),
+  state.composerAttachments.map(({ path }) => path),
+  state.activeComposerSkillId,
+  state.welcomeThreadPending ? state.welcomeProjectSelectionPath : state.session?.id,
+];
+
+function write(text: string, path: string): void {
+  setComposerText(text);
+  mergeComposerAttachments([attachment(path)]);
+}
+
+/** The page ends, and the next one starts with the thread that the host used last. */
+async function restart(): Promise<void> {
+  dispatchEvent(new Event("pagehide"));
+  setComposerText("");
+  Object.assign(state, createState());
+  const starterSession = used("a");
+  const bootstrap = bootstrapData({ starterSession, skillRegistry, approvalHistory: [] });
+  Object.assign(corvantaApi, { getBootstrapData: async () => bootstrap });
+  keepDrafts();
+  await refreshBootstrap(false);
+}
+
+test("each thread keeps its draft, and so does the new chat, over every way there and over restarts", async () => {
+  openComposer();
+  applySessionView(used("a"));
+  const long = "a pasted line\n".repeat(5_000);
+  write(long, "/for/a.md");
+  state.activeComposerSkillId = "planner";
+  const draftOfA = [long, ["/for/a.md"], "planner", "a"];
+
+  openNewThreadModal("/projects/site");
+  expect(shown()).toEqual(["", [], null, "/projects/site"]);
+  write("an idea", "/for/new.md");
+  const idea = ["an idea", ["/for/new.md"], null];
+
+  applySessionView(used("b"));
+  expect(shown()).toEqual(["", [], null, "b"]);
+  applySessionView(used("a"));
+  expect(shown()).toEqual(draftOfA);
+  openNewThreadModal();
+  expect(shown()).toEqual([...idea, "/projects/site"]);
+  openNewThreadModal("/projects/other");
+  expect(shown()).toEqual([...idea, "/projects/other"]);
+  applySessionView(unused);
+  expect(shown()).toEqual([...idea, "unused"]);
+
+  await restart();
+  expect(shown()).toEqual([...idea, "/projects/site"]);
+  applySessionView(used("a"));
+  expect(shown()).toEqual(draftOfA);
+  await restart();
+  expect(shown()).toEqual(draftOfA);
+  forgetDraft("a");
+  applySessionView(used("b"));
+  applySessionView(used("a"));
+  expect(shown()).toEqual(["", [], null, "a"]);
+});
+
+test("a new chat whose draft was sent or deleted starts empty, in no project", async () => {
+  openComposer();
+  enterWelcomeSurface("/projects/site");
+  setComposerText("an idea");
+  applySessionView(used("a"));
+  openNewThreadModal();
+  setComposerText("");
+  await restart();
+  expect(shown()).toEqual(["", [], null, "a"]);
+  openNewThreadModal();
+  expect(shown()).toEqual(["", [], null, ""]);
+});

@@ -1,0 +1,142 @@
+// A draft belongs to the thread for which it was written, and comes back with it. The new chat has one, too: every thread
+// that nobody has used yet shows that one, however the user got there.
+import { isRecord, isText } from "../../../shared/rules.ts";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { Session } from "../../../shared/session/session.ts";
+import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
+import { addToComposerText, getComposerText, showDraftText } from "../../composer/editing/composer-text.ts";
+import { findConversationSkill } from "../../composer/skills/active-skill.ts";
+import { readStoredJson, writeStoredJson } from "../../controls/stored-value.ts";
+import { activeWorkspacePath } from "../selectors.ts";
+import { draftChanged } from "../signals.ts";
+import { state } from "../state.ts";
+
+interface Draft {
+  text: string;
+  attachments: PromptAttachmentSnapshot[];
+  skillId: string | null;
+  /** In which the prompt would run; empty for the default one. */
+  folder: string;
+}
+
+const newChat = "new-chat";
+const presentKey = "corvanta.present-draft";
+const leftKey = "corvanta.left-drafts";
+
+/** The drafts that the composer doesn't show, by owner; the one left last is the last. */
+const leftDrafts = new Map<string, Draft>();
+/** The threads to which a prompt was sent, by each id that they had in the page: their records tell so only later. */
+const usedThreads = new Map<string, string>();
+let folderAtStart: string | null = null;
+
+const ownerOf = (session: Session): string =>
+  usedThreads.get(session.id) ?? (isReusableWorkspaceDraft(session) ? newChat : session.id);
+
+const isEmpty = ({ text, attachments, skillId }: Draft): boolean => !(text.trim() || attachments.length || skillId);
+
+/** Whatever ends the page, a reload, the user or a crash: the next one has the drafts again. */
+export function keepDrafts(): void {
+  leftDrafts.clear();
+  const left = readStoredJson(leftKey);
+  for (const [owner, draft] of Object.entries(isRecord(left) ? left : {})) leaveDraft(owner, readDraft(draft));
+  const present = readStoredJson(presentKey);
+  const owner = isRecord(present) && isText(present.owner) ? present.owner : null;
+  if (owner) leaveDraft(owner, readDraft(present));
+  folderAtStart = owner === newChat ? (leftDrafts.get(newChat)?.folder ?? null) : null;
+  // The signal comes before a text is set, and not at all for one that is pasted.
+  draftChanged.on(() => queueMicrotask(storePresentDraft));
+  addEventListener("pagehide", storePresentDraft);
+}
+
+/** The folder of the new chat in which the last page ended with a draft; else null. */
+export const newChatAtStart = (): string | null => folderAtStart;
+
+/** The folder for which the new chat's draft was written; empty without a draft. */
+export function draftedNewChatFolder(): string {
+  const isShown = state.session && ownerOf(state.session) === newChat;
+  const draft = isShown ? presentDraft() : leftDrafts.get(newChat);
+  return draft && !isEmpty(draft) ? draft.folder : "";
+}
+
+/** For a thread that is about to be the viewed one. */
+export function showDraftOf(session: Session): void {
+  const owner = ownerOf(session);
+  const leaving = state.session && ownerOf(state.session);
+  if (owner === leaving) {
+    // The starter's skill stays with the draft for which it was chosen.
+    state.threadStarterSkillBinding &&= { ...state.threadStarterSkillBinding, sessionId: session.id };
+    return;
+  }
+  if (leaving) leaveDraft(leaving, presentDraft());
+  const draft = leftDrafts.get(owner);
+  leftDrafts.delete(owner);
+  showDraft(draft);
+  storeLeftDrafts();
+  writeStoredJson(presentKey, { ...draft, owner });
+}
+
+/** Goes to another thread, whose draft gets what was written for this one. */
+export function takeDraftAlong(go: () => void): void {
+  const { text, attachments, skillId } = presentDraft();
+  showDraft(undefined);
+  go();
+  state.activeComposerSkillId ??= skillId;
+  state.composerAttachments = [...state.composerAttachments, ...attachments];
+  if (text) addToComposerText(text);
+}
+
+/** A prompt has gone to the thread. What is drafted from then on is for it, also while the page knows it by another id. */
+export function noteUsedThread(threadId: string, knownAs = threadId): void {
+  usedThreads.set(threadId, threadId).set(knownAs, threadId);
+}
+
+export function forgetDraft(sessionId: string): void {
+  if (state.session && ownerOf(state.session) === sessionId) showDraft(undefined);
+  if (leftDrafts.delete(sessionId)) storeLeftDrafts();
+}
+
+function leaveDraft(owner: string, draft: Draft): void {
+  leftDrafts.delete(owner);
+  if (!isEmpty(draft)) leftDrafts.set(owner, draft);
+}
+
+function presentDraft(): Draft {
+  const { composerAttachments, activeComposerSkillId, activeSessionId, welcomeProjectSelectionPath } = state;
+  return {
+    text: getComposerText(),
+    attachments: composerAttachments,
+    skillId: activeComposerSkillId,
+    folder: activeSessionId === null ? (welcomeProjectSelectionPath ?? "") : activeWorkspacePath(),
+  };
+}
+
+function showDraft(draft: Draft | undefined): void {
+  state.composerAttachments = draft?.attachments ?? [];
+  state.activeComposerSkillId = findConversationSkill(draft?.skillId ?? null)?.id ?? null;
+  state.threadStarterSkillBinding = null;
+  showDraftText(draft?.text ?? "");
+}
+
+function storePresentDraft(): void {
+  // Before the first thread is in view, the composer holds none of the drafts.
+  if (state.session) writeStoredJson(presentKey, { ...presentDraft(), owner: ownerOf(state.session) });
+}
+
+/** Where not all have room, those left last are kept. */
+function storeLeftDrafts(): void {
+  const drafts = [...leftDrafts];
+  while (!writeStoredJson(leftKey, Object.fromEntries(drafts)) && drafts.length > 0) drafts.shift();
+}
+
+function readDraft(stored: unknown): Draft {
+  const { text, attachments, skillId, folder } = isRecord(stored) ? stored : {};
+  return {
+    text: isText(text) ? text : "",
+    attachments: Array.isArray(attachments) ? attachments.filter(isAttachment) : [],
+    skillId: isText(skillId) ? skillId : null,
+    folder: isText(folder) ? folder : "",
+  };
+}
+
+const isAttachment = (value: unknown): value is PromptAttachmentSnapshot =>
+  isRecord(value) && [value.id, value.name, value.path, value.kind].every(isText);
