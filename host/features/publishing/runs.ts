@@ -1,6 +1,6 @@
 import { type PublishingRun, RUN_STOPPED, type RunState } from "../../../shared/publishing/runs.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
-import { pathIdentity } from "../../core/path-identity.ts";
+import { isInside, pathIdentity } from "../../core/path-identity.ts";
 import { waitForAbortableProvider } from "../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
@@ -22,21 +22,34 @@ export async function whilePublishing<Result>(
   }
 }
 
-/** Each build changes the files that another run of the same project reads or publishes. A stop ends the wait too. */
+/** A run that waits for a project or works on it. */
+export interface ProjectTurn {
+  folder: string;
+  ended: Promise<unknown>;
+}
+
+/**
+ * Each build changes the files that another run of the same project reads or publishes, and that of a workspace runs those
+ * of its packages. A stop ends the wait too.
+ */
 export async function inTurnOfProject<Result>(
   { projectsInTurn }: CorvantaBackendHost,
   project: string,
   signal: AbortSignal | undefined,
   work: () => Promise<Result>,
 ): Promise<Result> {
+  const folder = pathIdentity(project);
+  const earlier = [...projectsInTurn].filter((turn) => isInside(turn.folder, folder) || isInside(folder, turn.folder));
   const begun = Promise.withResolvers<void>();
-  const result = projectsInTurn.withLock(pathIdentity(project), async () => {
+  const result = Promise.all(earlier.map(({ ended }) => ended)).then(() => {
     begun.resolve();
     signal?.throwIfAborted();
     return work();
   });
-  // After a stop nobody waits for it.
-  result.catch(() => {});
+  // After a stop nobody waits for it, and a failure reaches only its own caller.
+  const turn = { folder, ended: result.catch(() => {}) };
+  projectsInTurn.add(turn);
+  void turn.ended.then(() => projectsInTurn.delete(turn));
   if (signal) await waitForAbortableProvider(begun.promise, signal);
   return result;
 }

@@ -1,5 +1,4 @@
 import type { LastRuns } from "../../../shared/publishing/runs.ts";
-import { KeyedLocks } from "../../core/keyed-locks.ts";
 import { SingleFlight } from "../../core/single-flight.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
@@ -13,7 +12,7 @@ import * as workersAi from "./account/workers-ai.ts";
 import * as pages from "./pages/operations.ts";
 import * as r2 from "./r2/operations.ts";
 import { answerPublishingRequests } from "./requests.ts";
-import { type HostRun, stopPublishing } from "./runs.ts";
+import { type HostRun, type ProjectTurn, stopPublishing } from "./runs.ts";
 import * as unfinished from "./unfinished/operations.ts";
 import type { NotedRun } from "./unfinished/run-notes.ts";
 import * as wrangler from "./wrangler/operations.ts";
@@ -27,7 +26,7 @@ export interface PublishingState {
   cloudflareConnector: CloudflareConnector | null;
   wranglerLogin: SingleFlight<wrangler.LoginResult>;
   publishingRuns: Set<{ kind: HostRun; controller: AbortController }>;
-  projectsInTurn: KeyedLocks;
+  readonly projectsInTurn: Set<ProjectTurn>;
   readonly lastPublishingRuns: LastRuns;
   /** By id, those that have ended without a known outcome. */
   readonly unfinishedRuns: Map<string, NotedRun>;
@@ -80,7 +79,7 @@ function createState(host: CorvantaBackendHost): PublishingState {
     cloudflareConnector: null,
     wranglerLogin: new SingleFlight(),
     publishingRuns: new Set(),
-    projectsInTurn: new KeyedLocks(),
+    projectsInTurn: new Set(),
     lastPublishingRuns: {},
     unfinishedRuns: new Map(),
   };

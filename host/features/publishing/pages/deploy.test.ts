@@ -231,8 +231,8 @@ test("a project is published only after the build of its edited page, and a stop
   const texts = [{ from: "Leaves", to: "Buds", position: 0, count: 1, isTitle: false }];
   const edit = host.changeHtmlStudioProject({ sourceHtmlPath, texts, pictures: [] });
   await vi.waitUntil(() => existsSync(join(path, "begun")), { timeout: 60_000 });
-  const untilWaiting = () =>
-    vi.waitUntil(() => readdirSync(join(host.storageRoot, "publishing-runs")).length === 2, { timeout: 60_000 });
+  const notes = () => readdirSync(join(host.storageRoot, "publishing-runs")).filter((name) => name.endsWith(".json"));
+  const untilWaiting = () => vi.waitUntil(() => notes().length === 2, { timeout: 60_000 });
 
   const stopped = expect(deploy("node-project", path)).rejects.toThrow("Stopped by the user.");
   await untilWaiting();

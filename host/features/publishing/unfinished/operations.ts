@@ -1,8 +1,7 @@
-import { join } from "node:path";
+import { dirname } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishing/runs.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { projectOfPage } from "../html-studio/built-project.ts";
 import { requireWrangler } from "../pages/deploy.ts";
 import { inTurnOfProject } from "../runs.ts";
 import { reachableAddress, readCloudflareSettings } from "../settings.ts";
@@ -36,12 +35,13 @@ export function settleKilledRuns(host: CorvantaBackendHost): void {
   }
 }
 
-/** Who edits a page at once waits until the build that was killed is undone. */
+/** Who edits or publishes at once waits until the run that was killed is put in order. */
 function clearInTurn(host: CorvantaBackendHost, run: NotedRun): Promise<NotedRun> {
   const clear = () => clearLeftovers(run);
-  const page = run.lastBuild && join(run.lastBuild.folder, "index.html");
-  const project = page && projectOfPage(page)?.path;
-  return project ? inTurnOfProject(host, project, undefined, clear) : clear();
+  // Each lies in the project, whose other runs wait for any folder in it.
+  const inProject = run.changedFiles?.[0]?.path ?? run.lastBuild?.folder ?? run.installing;
+  const folder = run.source?.sourcePath ?? (inProject && dirname(inProject));
+  return folder ? inTurnOfProject(host, folder, undefined, clear) : clear();
 }
 
 export async function listUnfinishedRuns(host: CorvantaBackendHost): Promise<UnfinishedRun[]> {

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
 import { startPublishingHost } from "../publishing.fixture.ts";
+import { inTurnOfProject } from "../runs.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -147,6 +148,8 @@ test("a killed build leaves the project's sources, its last pages and the user's
     .catch(() => {});
   await vi.waitUntil(() => existsSync(join(project, "begun")), { timeout: 60_000 });
   const next = restart();
+  const readSource = async () => readFileSync(join(project, "src/data.js"), "utf8");
+  expect(await inTurnOfProject(next, project, undefined, readSource)).toBe("<h1>Leaves</h1>");
   await expect.poll(() => readdirSync(join(host.storageRoot, "publishing-runs"))).toHaveLength(1);
   const present = Object.fromEntries(
     ["src", "dist"].flatMap((folder) =>
