@@ -62,6 +62,19 @@ function openPanel(preflights: object, entries = [entry]) {
   return { meetingTranscriptSave, outcome };
 }
 
+test("choosing a transcribed recording shows its text, but not in place of words that aren't saved", async () => {
+  const reads = { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) };
+  openPanel({ reads });
+  const chooseRow = () => page.getByRole("listitem").getByText(entry.name, { exact: true }).click();
+  await chooseRow();
+  await expect.element(page.getByText("the whole meeting")).toBeVisible();
+  await page.getByRole("button", { name: "重新转写" }).click();
+  await page.getByRole("button", { name: "现在转写" }).click();
+  await expect.element(page.getByRole("button", { name: "保存", exact: true })).toBeVisible();
+  await chooseRow();
+  await expect.element(page.getByText(FIRST)).toBeVisible();
+});
+
 test("a second transcription that fails in part replaces the earlier text only when the user saves it", async () => {
   const reads = { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) };
   const { meetingTranscriptSave } = openPanel({ reads });

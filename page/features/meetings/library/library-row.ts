@@ -21,11 +21,13 @@ export const renderLibraryList = (assistant: Assistant): unknown =>
   );
 
 function libraryRow(assistant: Assistant, entry: MeetingLibraryEntry, number: number): TemplateResult {
-  const { library, player } = assistant;
+  const { library, player, transcript } = assistant;
   const { meetingDir, name } = entry;
   const isSelected = player.entry?.meetingDir === meetingDir;
   const select = ({ target }: Event) => {
-    if (!isSelected && !(target as Element).closest("button, input")) player.selectLibraryEntry(entry);
+    if ((target as Element).closest("button, input")) return;
+    if (!isSelected) player.selectLibraryEntry(entry);
+    transcript.showChosen(entry);
   };
   return html`<li class="meeting-row" aria-current=${isSelected} ?data-new=${library.justImported.includes(meetingDir)} @click=${select}>
     <span class="meeting-number">${number}</span>

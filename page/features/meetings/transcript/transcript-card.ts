@@ -54,8 +54,8 @@ function headAction(assistant: Assistant) {
   const entry = library.find((viewed ?? run)?.meetingDir);
   if (!entry || isWorking || library.isBusy(entry.meetingDir)) return nothing;
   if (viewed) return button(t("again"), () => runStreamingTranscription(assistant, entry, "library"));
-  const isUnsaved = run?.hasWords && run.markdown !== run.savedMarkdown && transcript.note?.tone !== "busy";
-  return isUnsaved ? button(t("save"), () => transcript.saveTranscriptModule(run)) : nothing;
+  const canSave = run && transcript.isUnsaved && transcript.note?.tone !== "busy";
+  return canSave ? button(t("save"), () => transcript.saveTranscriptModule(run)) : nothing;
 }
 
 const line = (label: string, text: unknown, isMuted = false) =>

@@ -42,6 +42,18 @@ export class Transcript {
     return this.run;
   }
 
+  get isUnsaved(): boolean {
+    const { run } = this;
+    return run ? run.hasWords && run.markdown !== run.savedMarkdown : false;
+  }
+
+  /** Who only chooses a recording doesn't mean to lose sight of work under way, or of words that aren't saved. */
+  showChosen(entry: MeetingLibraryEntry): void {
+    if (!entry.hasTranscript || this.isUnsaved || this.#assistant.isWorking) return;
+    if (this.viewed?.meetingDir === entry.meetingDir) this.#reads.invalidate();
+    else void this.viewLibraryTranscript(entry);
+  }
+
   async viewLibraryTranscript({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
     const isLatest = this.#reads.begin();
     const read = await answerOf(this.#assistant.page.api.meetingTranscriptRead({ meetingDir }));
