@@ -30,6 +30,18 @@ test("a damaged file without a copy stays where it is", () => {
   expect(readdirSync(folder)).toEqual(["token"]);
 });
 
+test("a file and its copy that are both damaged are one loss, and both are kept", async () => {
+  const folder = folderWith({ list: "\0\0", "list.previous": "\0" });
+  const file = queuedJsonFile<string[]>(join(folder, "list"), { empty: () => [], recovery: { holds } });
+  takeDamagedFiles();
+  expect([await file.read(), await file.read()]).toEqual([[], []]);
+  expect(takeDamagedFiles()).toMatchObject([{ restored: "nothing" }]);
+  expect(readdirSync(folder).sort()).toEqual([
+    expect.stringMatching(/^list\.corrupt-/),
+    expect.stringMatching(/^list\.previous\.corrupt-/),
+  ]);
+});
+
 test("on a full disk a damaged file's content is there all the same, and no change costs the copy", async () => {
   const folder = folderWith({ list: '["one', "list.previous": '["one"]' });
   const path = join(folder, "list");

@@ -125,7 +125,10 @@ export function recoverFile<Value>(path: string, options: RecoveryOptions<Value>
   const isMissing = damaged !== path;
   const putInPlace = (): string | null => {
     if (isMissing && replacement !== undefined) writeFileAtomicSync(path, replacement, { mode: modeOf(damaged) });
-    return isMissing && previous ? null : replaceDamaged(damaged, isMissing ? undefined : replacement);
+    const keptAt = isMissing && previous ? null : replaceDamaged(damaged, isMissing ? undefined : replacement);
+    // With nothing in the file's place, a copy that is damaged too would be found as another loss.
+    if (replacement === undefined && existsSync(previousFile(path))) replaceDamaged(previousFile(path));
+    return keptAt;
   };
   const isTold = unwritten.has(path);
   let keptAt = isMissing ? null : path;

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { type DamagedFile, takeDamagedFiles } from "../../core/storage/damaged-files.ts";
 import { createTestDesktop } from "../../test-desktop.fixture.ts";
 import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 import { importMeeting, succeeded } from "./meetings.fixture.ts";
@@ -116,6 +117,38 @@ test.each(["周".repeat(80), "transcript"])(
     expect(readdirSync(library.root)).toEqual([newName]);
   },
 );
+
+const zeros = "\0".repeat(4096);
+
+test.each([
+  ["of a transcript that is full of zeros nothing is shown", zeros, null, "nothing"],
+  ["of an empty transcript nothing is shown", "", null, "nothing"],
+  ["of a transcript that has lost its end the rest is shown", `one\ntwo${zeros}`, "one\ntwo", "part"],
+])("%s, and it can be transcribed again", async (_, damaged, whole, restored) => {
+  const host = createTestHost();
+  const library = host.meetingLibrary;
+  const meeting = await importMeeting(host);
+  const { path } = succeeded(await library.saveTranscript({ ...meeting, content: "one\ntwo\nthree" }));
+  writeFileSync(path, damaged);
+  takeDamagedFiles();
+  expect(await library.readTranscript(meeting)).toMatchObject({ exists: whole !== null, content: whole ?? "" });
+  const [{ keptAt }] = takeDamagedFiles() as [DamagedFile];
+  expect(readFileSync(keptAt!, "utf8")).toBe(damaged);
+  expect(succeeded(await library.list()).entries).toMatchObject([
+    { hasTranscript: whole !== null, isPartlyTranscribed: restored === "part" },
+  ]);
+  expect(takeDamagedFiles()).toEqual([]);
+});
+
+test("a list of meetings offers no damaged transcript", async () => {
+  const host = createTestHost();
+  const meeting = await importMeeting(host);
+  const { path } = succeeded(await host.meetingLibrary.saveTranscript({ ...meeting, content: "one" }));
+  writeFileSync(path, zeros);
+  takeDamagedFiles();
+  expect(succeeded(await host.meetingLibrary.list()).entries).toMatchObject([{ hasTranscript: false }]);
+  expect(takeDamagedFiles()).toMatchObject([{ restored: "nothing" }]);
+});
 
 test("nothing outside a meeting's own folder is read, moved or deleted", { tags: "posix" }, async () => {
   const host = createTestHost();

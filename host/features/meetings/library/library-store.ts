@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, renameSync } from "node:fs";
-import { lstat, readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { lstat, readdir, rename, rm, stat } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { MAX_AUDIO_BYTES, MEETING_AUDIO_PREFIX } from "../../../../shared/meetings/audio-formats.ts";
 import {
@@ -36,6 +36,7 @@ import {
 import { describeSound, describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
 import { Refusal, resultOf } from "../results.ts";
 import { RunningWork } from "../running-work.ts";
+import { findTranscript, hasTranscript, olderTranscriptPath, readTranscript } from "../saved-transcript.ts";
 import {
   countKeptSpeech,
   forgetKeptSpeech,
@@ -45,11 +46,6 @@ import {
 import { isValidMeetingName, sanitizeImportDirName } from "./meeting-names.ts";
 
 const MAX_TRANSCRIPT_BYTES = 4 * 1024 * 1024;
-
-const olderTranscriptPath = (meetingDir: string) => join(meetingDir, "transcript.md");
-
-const resolveTranscriptPath = (meetingDir: string) =>
-  [transcriptPath(meetingDir, ".md"), olderTranscriptPath(meetingDir)].find((path) => existsSync(path));
 
 export type MeetingLibraryStore = ReturnType<typeof createMeetingLibraryStore>;
 
@@ -112,7 +108,7 @@ export function createMeetingLibraryStore(
       sizeBytes,
       mimeType,
       segmentFiles: segments.map(({ file }) => file),
-      hasTranscript: resolveTranscriptPath(meetingDir) !== undefined,
+      hasTranscript: await hasTranscript(meetingDir),
       transcribedPieces: await countKeptSpeech(meetingDir),
       isPartlyTranscribed: isPartlyTranscribed(meetingDir),
       underWay: running.of(meetingDir),
@@ -235,11 +231,12 @@ export function createMeetingLibraryStore(
     return { path };
   }
 
-  async function readTranscript(meetingDir: string) {
-    const path = resolveTranscriptPath(requireMeetingDir(root, meetingDir));
-    if (!path) return { exists: false, content: "" };
-    if ((await stat(path)).size > MAX_TRANSCRIPT_BYTES) throw new Refusal("转写文本过大，请在文件夹中查看");
-    return { exists: true, content: await readFile(path, "utf8") };
+  async function openTranscript(requestedDir: string) {
+    const meetingDir = requireMeetingDir(root, requestedDir);
+    const path = findTranscript(meetingDir);
+    if (path && (await stat(path)).size > MAX_TRANSCRIPT_BYTES) throw new Refusal("转写文本过大，请在文件夹中查看");
+    const content = await readTranscript(meetingDir);
+    return { exists: content !== null, content: content ?? "" };
   }
 
   async function markSummarized(meetingDir: string, sourceId: string) {
@@ -280,7 +277,7 @@ export function createMeetingLibraryStore(
         logAs("transcript_save_error", { meetingDir: transcript.meetingDir }),
       ),
     readTranscript: ({ meetingDir }: InMeeting) =>
-      resultOf("读取转写文本失败：", () => readTranscript(meetingDir), logAs("transcript_read_error", { meetingDir })),
+      resultOf("读取转写文本失败：", () => openTranscript(meetingDir), logAs("transcript_read_error", { meetingDir })),
     markSummarized: (meetingDir: string, sourceId: string) =>
       resultOf(
         "标记总结状态失败：",

@@ -3,9 +3,9 @@ import { basename } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import type { MeetingTranscribeProgress, TranscribedRecording } from "../../../../shared/meetings/records.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
-import { readTextIfPresent } from "../../knowledge/vault/vault-files.ts";
 import type { MeetingLog } from "../diagnostics.ts";
-import { readRecordingSidecar, transcriptPath, writeTranscript } from "../meeting-folder.ts";
+import { readRecordingSidecar, writeTranscript } from "../meeting-folder.ts";
+import { readTranscript } from "../saved-transcript.ts";
 import { type FindFfmpeg, resolveSegments } from "./audio-pieces.ts";
 import { openKeptSpeech } from "./kept-speech.ts";
 import { LastingFailure, type Speech } from "./speech-to-text.ts";
@@ -65,7 +65,7 @@ export async function transcribeRecording(
 
   report({ segmentIndex: segmentCount, segmentCount, phase: "merging" });
   const transcript = renderTranscriptMarkdown(parts, manifest, failure?.note);
-  const earlier = failure && (await readTextIfPresent(transcriptPath(meetingDir, ".md")));
+  const earlier = failure && (await readTranscript(meetingDir));
   if (earlier && spokenLength(earlier) > spokenLength(transcript))
     throw new Error(`中途出错，已保留原来更完整的转写文本：${failure?.reason}`);
   const written = {

@@ -60,6 +60,8 @@ export class Transcript {
     if (!isLatest()) return;
     this.viewed = { meetingDir, name, content: read.ok ? read.content : "" };
     this.#say(read.ok ? null : { text: t("readFailed", { reason: read.error }), tone: "error" });
+    // A damaged one was set aside, so its row offers to transcribe again.
+    if (read.ok && !read.exists) await this.#assistant.library.refreshLibraryList();
   }
 
   backToRun(): void {
