@@ -9,7 +9,10 @@ import { untilFree } from "../../../core/storage/until-free.ts";
 import { git, isMissing, outputOf, repositoryOf } from "./run-git.ts";
 import { unlessMissing } from "./vault-files.ts";
 
-const holds = { "zh-CN": "知识库的历史记录", "en-US": "The history of your knowledge base" };
+const holds = {
+  "zh-CN": "知识库的修改历史（文章不受影响）",
+  "en-US": "The edit history of your knowledge base (its articles aren't affected)",
+};
 
 /** Repositories of the user's own that can't be read, and of which the user has been told. */
 const toldOf = new Set<string>();
