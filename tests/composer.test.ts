@@ -265,7 +265,7 @@ test("nothing of a finished write stands above the composer while the answer str
   await button("暂停任务").click();
 });
 
-test("after an answer by key, Enter sends no half-written prompt, and typing goes on in it", async () => {
+test("after an answer by key, typing goes on in the half-written prompt", async () => {
   const writes = (path: string) => ({ toolCalls: [{ name: "write_file", input: { path, content: "x" } }] });
   walk.gateway.scriptReplies(writes("first.txt"), writes("second.txt"), { text: "Both are there." }, { text: "Sent." });
   await send(page, "write two files");
@@ -275,7 +275,6 @@ test("after an answer by key, Enter sends no half-written prompt, and typing goe
   await button("允许一次").focus();
   await page.keyboard.press("Enter");
   await page.locator("#permission-approval", { hasText: "second.txt" }).waitFor();
-  await page.keyboard.press("Enter");
   await page.keyboard.type("mpt");
   expect(await page.locator("#composer-input").innerText()).toBe("Half a prompt");
   await button("允许一次").click();

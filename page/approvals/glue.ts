@@ -1,5 +1,5 @@
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
-import { isComposerEmpty } from "../composer/editing/composer-text.ts";
+import { holdEarlyPresses } from "../controls/floating/early-press.ts";
 import { joinConversation } from "../conversation/neighbours.ts";
 import { websiteApprovalStageNotice } from "../runtime/live/progress/website-copy.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";
@@ -16,7 +16,6 @@ import { approvalRequestIdentity, isPermissionApproval } from "./approval-identi
 import { closePermissionDisclosure } from "./card/disclosure-state.ts";
 import { createPermissionApproval, type PermissionApprovalView } from "./card/permission-card.ts";
 import { refreshPermissionPolicy } from "./card/permission-sync.ts";
-import { holdEarlyPresses } from "./early-press.ts";
 import { renderApprovalModal, syncApprovalModalActions, wecomAuthorizationActions } from "./modal/approval-modal.ts";
 import { cancelApprovalModalOpen, followPendingApproval } from "./modal/modal-opening.ts";
 import { appendWecomAuthorizationControls } from "./modal/wecom-question.ts";
@@ -27,16 +26,11 @@ import { renderContentReview } from "./review/review-rail.ts";
 export function startApprovals(): void {
   const card = createPermissionApproval(el.permissionApproval, {
     current: permissionApprovalView,
-    resolve(...decision) {
-      const isByKey = el.permissionApproval.querySelector(":focus-visible") !== null;
-      void handleResolveApproval(...decision);
-      // The card is about to go, and the focus with it.
-      el.composer.focus();
-      if (isByKey && !isComposerEmpty()) holdEnter(el.composer);
-    },
+    resolve: handleResolveApproval,
     reload: refreshPermissionPolicy,
   });
-  const giveWay = holdEarlyPresses(el.viewWorkbench, el.composerCard);
+  const cards = [el.permissionApproval, el.approvalModal, el.composerContextPanels];
+  const giveWay = holdEarlyPresses(el.viewWorkbench, el.composerCard, ...cards);
   const isAsking = () => !el.permissionApproval.hidden || !el.approvalModal.classList.contains("hidden");
   joinChrome({
     renderApprovalPromptVisibility() {
@@ -44,7 +38,7 @@ export function startApprovals(): void {
       card.render();
       syncApprovalModalActions();
       renderApprovalModal();
-      if (wasAsking && !isAsking()) void giveWay();
+      if (wasAsking && !isAsking()) giveWay({});
     },
     renderContentReview,
     handleResolveApproval: (approval, decision) => sendDecision(approval, { decision }),
@@ -65,23 +59,6 @@ export function startApprovals(): void {
   });
   // Before every other use of the key.
   addEventListener("keydown", closePermissionDisclosure, { capture: true });
-}
-
-/** The next Enter may be meant for the next card: until the user does anything else, it sends no half-written prompt. */
-function holdEnter(composer: HTMLElement): void {
-  const other = new AbortController();
-  const { signal } = other;
-  const hold = (event: KeyboardEvent) => {
-    if (event.key !== "Enter") {
-      other.abort();
-      return;
-    }
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  };
-  composer.addEventListener("keydown", hold, { capture: true, signal });
-  composer.addEventListener("blur", () => other.abort(), { signal });
-  addEventListener("pointerdown", () => other.abort(), { capture: true, signal });
 }
 
 function permissionApprovalView(): PermissionApprovalView {

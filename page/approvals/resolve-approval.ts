@@ -1,6 +1,7 @@
 // The one way by which a decision on the viewed thread's approval reaches the host.
 import type { ApprovalRequest } from "../../shared/approvals/approval-request.ts";
 import { approvalEditDraft } from "../shell/chrome/rail/content-review.ts";
+import { el } from "../shell/elements.ts";
 import { clearRuntimeError, setRuntimeError } from "../shell/notices.ts";
 import { render } from "../shell/render.ts";
 import { isViewedSession } from "../shell/selectors.ts";
@@ -37,6 +38,8 @@ export async function sendDecision(approval: ApprovalRequest, answer: Decision):
   state.commandApprovalFailureOwner = null;
   clearRuntimeError();
   render();
+  // The card is about to go, and the focus with it.
+  el.composer.focus();
   try {
     const editedText = approvalEditDraft?.approvalId === approval.id ? approvalEditDraft.value : undefined;
     const date = approvalKbDateDraft?.approvalId === approval.id && { meetingDate: approvalKbDateDraft.value };

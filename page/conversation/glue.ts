@@ -9,7 +9,7 @@ import { createArtifactInteractionsController } from "./artifacts/artifact-inter
 import { inViewedWorkspace } from "./artifacts/open-artifact.ts";
 import { closeMoreActions } from "./chrome/message-action-bar.ts";
 import { rememberDisclosure } from "./chrome/remembered-disclosure.ts";
-import { renderContextBudget } from "./context/glue.ts";
+import { startContextBudget } from "./context/glue.ts";
 import { button, element, icon } from "./element.ts";
 import { renderMessages } from "./frame/conversation-render.ts";
 import { handleFeedInteraction } from "./frame/feed-clicks.ts";
@@ -41,7 +41,7 @@ export function startConversation(): () => void {
       renderMessages();
       scrolling.update();
     }),
-    joinRender("contextBudget", renderContextBudget),
+    startContextBudget(),
     joinRender("imageLightbox", renderImageLightbox),
   ];
   return () => {

@@ -110,6 +110,7 @@ test("the scopes are reached by keyboard, and Escape closes only their menu", as
 });
 
 test("open details outlast a visit to another thread, and Escape closes the inner ones", async () => {
+  await readable();
   await page.getByText("授权范围与规则").click();
   await page.getByText("查看规则依据").click();
   show({ sessionId: "other" });

@@ -3,8 +3,8 @@
 import { render as draw, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { holdEarlyPresses } from "../../controls/floating/early-press.ts";
 import { approvalRequestIdentity, isPermissionApproval } from "../approval-identity.ts";
-import { holdEarlyPresses } from "../early-press.ts";
 import { cardStanding, cardView, type PermissionApprovalFlags } from "./card-view.ts";
 import {
   capturePermissionDisclosureState,
@@ -41,7 +41,7 @@ export function createPermissionApproval(
   /** Of the card that was shown last, for when the user comes back to its thread. */
   let place: PermissionDisclosureSnapshot = new Map();
   let drawn: { approval: ApprovalRequest; state: string } | null = null;
-  const comeUp = holdEarlyPresses(root);
+  const showsNow = holdEarlyPresses(root);
 
   function render(): void {
     const { approval, sessionId, ...flags } = actions.current();
@@ -63,9 +63,8 @@ export function createPermissionApproval(
     root.ariaBusy = String(flags.busy || syncing);
     root.dataset.commandPermissionCard = approval.id;
     root.dataset.permissionApprovalIdentity = identity;
-    if (!isNew) return;
-    restorePermissionDisclosureState(root, place);
-    void comeUp();
+    if (isNew) restorePermissionDisclosureState(root, place);
+    showsNow(identity);
   }
 
   function hide(): void {
@@ -74,6 +73,7 @@ export function createPermissionApproval(
     draw(nothing, root);
     root.hidden = true;
     delete root.dataset.permissionApprovalIdentity;
+    showsNow(null);
   }
 
   function setMenuOpen(open: boolean): void {

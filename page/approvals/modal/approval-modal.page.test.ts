@@ -4,7 +4,7 @@ import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { openComposer } from "../../composer/composer.fixture.ts";
-import { getComposerText } from "../../composer/editing/composer-text.ts";
+import { getComposerText, setComposerText } from "../../composer/editing/composer-text.ts";
 import { el } from "../../shell/elements.ts";
 import { sessionResponse } from "../../shell/fake-bridge.fixture.ts";
 import { render } from "../../shell/render.ts";
@@ -12,7 +12,7 @@ import { state } from "../../shell/state.ts";
 import { applyResponse } from "../../shell/threads/responses.ts";
 import { wecomAuthorizationChecks } from "../../shell/turns/wecom-authorization.ts";
 import { setLanguage } from "../../texts/texts.ts";
-import { approval } from "../approval.fixture.ts";
+import { approval, commandApproval } from "../approval.fixture.ts";
 
 afterEach(() => setLanguage("zh-CN"));
 
@@ -125,10 +125,32 @@ test("what comes up in the place of an answered card takes no press meant for th
   const shortcut = el.composerSkillBar.querySelector("[data-composer-skill-shortcut]")!;
   shortcut.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   expect(state.activeComposerSkillId).toBeNull();
-  el.composer.focus();
   await userEvent.keyboard("next");
   expect(getComposerText()).toBe("next");
   await expect.poll(() => el.viewWorkbench.ariaDisabled).toBeNull();
   await userEvent.click(shortcut);
   expect(state.activeComposerSkillId).toBe("planner");
+});
+
+test("after an answer by key, only an Enter right after it sends no prompt", async () => {
+  const enqueuePrompt = vi.fn(() => Promise.reject(new Error("offline")));
+  const sessionId = openComposer({ resolveApproval: async () => answer(null), enqueuePrompt });
+  applyResponse(answer(commandApproval({ sessionId })));
+  setComposerText("Finished");
+  render();
+  await expect.poll(() => el.permissionApproval.ariaDisabled).toBeNull();
+  const answeredAt = performance.now();
+  const pressEnter = (target: Element, later: number) => {
+    const event = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
+    target.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: answeredAt + later }));
+  };
+  const allow = el.permissionApproval.querySelector<HTMLElement>("[data-action=approve]")!;
+  pressEnter(allow, 0);
+  allow.click();
+  expect(document.activeElement).toBe(el.composer);
+  await eventually(() => expect(state.approvalResolution).toBeNull());
+  pressEnter(el.composer, 300);
+  expect(enqueuePrompt).not.toHaveBeenCalled();
+  pressEnter(el.composer, 800);
+  await eventually(() => expect(enqueuePrompt).toHaveBeenCalledOnce());
 });

@@ -3,6 +3,7 @@ import { render as draw, html, nothing } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { messageTimeLabel } from "../../../shared/text/time-labels.ts";
+import { holdEarlyPresses } from "../../controls/floating/early-press.ts";
 import { icon } from "../../controls/icon.ts";
 import { isContentReviewApproval } from "../../shell/chrome/rail/content-review.ts";
 import { el } from "../../shell/elements.ts";
@@ -19,7 +20,6 @@ import { wecomText } from "../../texts/wecom-texts.ts";
 import { approvalRequestIdentity, isPermissionApproval, isPptDeliveryChoiceApproval } from "../approval-identity.ts";
 import { localizeApprovalDetail, localizeApprovalPolicy, localizeApprovalTitle } from "../approval-texts.ts";
 import { longText } from "../card/long-text.ts";
-import { holdEarlyPresses } from "../early-press.ts";
 import { handleResolveApproval } from "../resolve-approval.ts";
 import { appendPptDeliveryChoiceQuestion, handleChoosePptDelivery, handlePptDeliveryReply } from "./deck-delivery.ts";
 import {
@@ -49,9 +49,7 @@ const t = defineTexts({
   approve: { "zh-CN": "接受", "en-US": "Accept" },
 });
 
-/** The question that is on the screen, if any. */
-let shownIdentity: string | null = null;
-let comeUp: ReturnType<typeof holdEarlyPresses> | undefined;
+let showsNow: ReturnType<typeof holdEarlyPresses> | undefined;
 
 /** Binds the modal to the approval for which it was opened; another approval closes it. */
 export function syncApprovalModalActions(): void {
@@ -69,17 +67,17 @@ export function renderApprovalModal(): void {
     !isPermissionApproval(approval) &&
     !isContentReviewApproval(approval);
   const isShown = belongsHere && state.approvalModalOpen && !wecomAuthorizationChecks.get(approval.id)?.detecting;
+  if (!isShown && modal.contains(document.activeElement)) el.composer.focus();
+  // A typed answer goes, and the focus with it.
+  modal.onsubmit = () => el.composer.focus();
   modal.classList.toggle("hidden", !isShown);
   modal.ariaLabel = t("eyebrow");
   // Drawn also while hidden, so that a half-typed reply outlasts closing it.
   draw(belongsHere ? card(approval) : nothing, modal);
   const choices = modal.querySelector<HTMLElement>(".approval-choice");
   if (approval && choices) askIn(choices, approval);
-  const identity = isShown ? approvalRequestIdentity(approval) : null;
-  if (identity === shownIdentity) return;
-  shownIdentity = identity;
-  comeUp ??= holdEarlyPresses(modal);
-  if (identity) void comeUp();
+  showsNow ??= holdEarlyPresses(modal);
+  showsNow(isShown ? approvalRequestIdentity(approval) : null);
 }
 
 function card(approval: ApprovalRequest) {
@@ -147,7 +145,6 @@ function isAnswerable(approval: ApprovalRequest): boolean {
 function close(): void {
   state.approvalModalOpen = false;
   render();
-  el.composer.focus();
 }
 
 function askIn(container: HTMLElement, approval: ApprovalRequest): void {

@@ -27,6 +27,25 @@ test("a new version of the host replaces an untouched text, and never the user's
   expect(card.text(review("")).trim()).toBe("two!");
 });
 
+test("a new text takes no press in its first moment", async () => {
+  const confirm = vi.fn(async () => {});
+  const card = mount({ confirm });
+  const press = () =>
+    page
+      .getByRole("button", { name: "同意" })
+      .element()
+      .dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  const readable = () => expect.poll(() => document.querySelector("section")?.ariaDisabled).toBeNull();
+  card.render(review("cheap"));
+  await readable();
+  card.render(review("expensive"));
+  press();
+  expect(confirm).not.toHaveBeenCalled();
+  await readable();
+  press();
+  expect(confirm).toHaveBeenCalledOnce();
+});
+
 test("edits outlast the page until they are confirmed", async () => {
   const card = mount();
   card.render(review("draft"));

@@ -5,13 +5,13 @@ import { render as draw, html, nothing } from "lit-html";
 import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { batchPromptsIn } from "../../../shared/media/batch-prompts.ts";
+import { holdEarlyPresses } from "../../controls/floating/early-press.ts";
 import { editIdIn, forgetEdit, keepEdit, withKeptEdit } from "../../controls/kept-edits.ts";
 import { mountMarkdownReviewEditor } from "../../conversation/text/review/review-editor.ts";
 import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { approvalAddress } from "../approval-identity.ts";
 import { localizeApprovalTitle } from "../approval-texts.ts";
-import { holdEarlyPresses } from "../early-press.ts";
 
 const t = defineTexts({
   card: { "zh-CN": "内容审阅", "en-US": "Content review" },
@@ -50,6 +50,7 @@ export interface ContentReviewActions {
 
 export interface ContentReviewCard {
   render(approval: ApprovalRequest, executing?: boolean): void;
+  hide(): void;
   text(approval: ApprovalRequest): string;
   /** The host will echo this text, which is then no new version. */
   acknowledge(approval: ApprovalRequest, text: string): void;
@@ -75,7 +76,7 @@ const frontMatterPattern = /^---\r?\n(?:[\s\S]*?\n)?---(?:\r?\n|$)/;
 export function createApprovalContentReview(root: HTMLElement, actions: ContentReviewActions): ContentReviewCard {
   const drafts = new Map<string, ContentReviewDraft>();
   let shown: { approval: ApprovalRequest; executing: boolean } | null = null;
-  const comeUp = holdEarlyPresses(root);
+  const showsNow = holdEarlyPresses(root);
 
   function draftOf(approval: ApprovalRequest): ContentReviewDraft {
     const { editableText: source = "" } = approval;
@@ -142,6 +143,8 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
         </footer>`,
       root,
     );
+    // A new text has a new editor.
+    showsNow(draft.editor);
   }
 
   async function whileBusy(draft: ContentReviewDraft, work: () => Promise<void>): Promise<void> {
@@ -176,10 +179,12 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
         draft.source = source;
         keep(approval, draft);
       }
-      const isNew = !shown || reviewKey(shown.approval) !== reviewKey(approval);
       shown = { approval, executing };
       update();
-      if (isNew) void comeUp();
+    },
+    hide() {
+      shown = null;
+      showsNow(null);
     },
     text: (approval) => draftOf(approval).text,
     acknowledge(approval, text) {

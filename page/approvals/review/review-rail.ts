@@ -24,6 +24,7 @@ function reviewCard(): ContentReviewCard {
 export function renderContentReview(review: ApprovalRequest | null, executing: boolean): void {
   el.contentReview.hidden = !review;
   if (review) reviewCard().render(review, executing);
+  else card?.hide();
 }
 
 /** While a review is open, a prompt is about it and carries its text as the user has it now. */

@@ -1,5 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { errorReason } from "../../../shared/text/error-message.ts";
+import { holdEarlyPresses } from "./early-press.ts";
 import { createModal, showModalOnce } from "./modal.ts";
 
 export interface DialogAction<Answer extends string> {
@@ -27,6 +28,8 @@ export interface DialogOptions<Answer extends string> {
   actions: readonly DialogAction<Answer>[];
   /** Closes the dialog without an answer: a panel's `whileShown()`, for one. */
   signal?: AbortSignal;
+  /** It opens by itself: at first it takes no press, and no button has the focus. */
+  isUnasked?: boolean;
 }
 
 export interface Dialog<Answer extends string> {
@@ -47,14 +50,14 @@ let lastId = 0;
 
 /** Like `askInDialog`, for a caller that draws the dialog again or closes it. */
 export function openDialog<Answer extends string>(options: DialogOptions<Answer>): Dialog<Answer> {
-  const { title, text, className = "", content, actions, signal } = options;
+  const { title, text, className = "", content, actions, signal, isUnasked = false } = options;
   const dialog = createModal(`dialog ${className}`, dismiss);
   const form = Object.assign(document.createElement("form"), { id: `dialog-form-${++lastId}` });
   // A field named "id" would hide the form's own.
   const formId = form.id;
   const main = actions.at(-1);
   // Enter must not delete anything that the user hasn't gone to.
-  const focused = actions.findLast(({ danger }) => !danger);
+  const focused = isUnasked ? undefined : actions.findLast(({ danger }) => !danger);
   const answer = Promise.withResolvers<Answer | undefined>();
   let running: DialogAction<Answer> | undefined;
   let failure = "";
@@ -140,6 +143,10 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
   signal?.addEventListener("abort", closeUnanswered);
   draw();
   showModalOnce(dialog);
+  if (isUnasked) {
+    dialog.focus();
+    holdEarlyPresses(dialog)(dialog);
+  }
   if (signal?.aborted) close();
   return { form, answer: answer.promise, render: draw, close };
 }

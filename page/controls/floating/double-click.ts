@@ -11,6 +11,7 @@
  * it has opened, nor whatever else has got the focus. A held key presses a button once.
  */
 import { countClicks } from "./click-count.ts";
+import { isTextField } from "./early-press.ts";
 
 const layers = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="menu"]';
 const controls = "button, a[href], summary, [role=button], [role=tab], [role=menuitem], [role=option]";
@@ -36,8 +37,8 @@ let openAtFirstPress: ReadonlySet<Element> = new Set();
 let thereAtFirstPress = new WeakSet<Element>();
 let pressed: Pressed | undefined;
 let pressedByKey: Pressed | undefined;
-/** As long as the same key may come again at once. */
-let keySeries: { key: string; lastAt: number } | undefined;
+/** Of Enter or the space bar, with nothing done since. */
+let lastKeyAt = Number.NEGATIVE_INFINITY;
 let countOf: ReturnType<typeof countClicks> | undefined;
 /** Clicks of the same series before the one that counts as its first. */
 let earlierClicks = 0;
@@ -99,14 +100,14 @@ function holdSecondKey(event: KeyboardEvent): void {
     endKeySeries();
     return;
   }
-  const isSecond = key === keySeries?.key && timeStamp - keySeries.lastAt < SECOND_PRESS_MS;
+  // A space that is typed right after an answer belongs to the text.
+  const isSecond = timeStamp - lastKeyAt < SECOND_PRESS_MS && !(key === " " && isTextField(target));
+  lastKeyAt = timeStamp;
   if (!repeat && (!isSecond || hasStood(target, event))) {
     met = undefined;
     pressedByKey = press(target);
-    keySeries = { key, lastAt: timeStamp };
     return;
   }
-  if (keySeries) keySeries.lastAt = timeStamp;
   const isButton = target.matches(controls);
   const meetsSame = target === pressedByKey?.control && !(isButton && (repeat || hasChanged(pressedByKey)));
   if (meetsSame) return;
@@ -118,7 +119,7 @@ const hasChanged = ({ control, name, hasLostRow }: Pressed) => nameOf(control) !
 
 /** Who types or clicks between two presses means the second. */
 function endKeySeries(): void {
-  keySeries = undefined;
+  lastKeyAt = Number.NEGATIVE_INFINITY;
 }
 
 /** Listens once, however often it is called. */

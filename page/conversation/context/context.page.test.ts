@@ -35,8 +35,9 @@ test("a failed compaction offers its retry, and its diagnosis stays open", () =>
   expect(retryContextCompaction).toHaveBeenCalledWith(expect.objectContaining({ sessionId }));
 });
 
-test("only the viewed thread's unconfirmed memories show, without their turn's id", () => {
-  openConversation();
+test("only the viewed thread's unconfirmed memories show, without their turn's id, and take no early press", async () => {
+  const confirmSemanticMemoryCandidate = vi.fn(() => new Promise<never>(() => {}));
+  openConversation({ confirmSemanticMemoryCandidate });
   showThread({});
   const facts = [
     { key: "city", value: "杭州" },
@@ -59,6 +60,13 @@ test("only the viewed thread's unconfirmed memories show, without their turn's i
   expect(
     [...el.composerContextPanels.querySelectorAll("strong ~ small")].map(({ textContent }) => textContent),
   ).toEqual(["city: 杭州"]);
+  const press = () =>
+    find("[data-memory-candidate-confirm]").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  press();
+  expect(confirmSemanticMemoryCandidate).not.toHaveBeenCalled();
+  await expect.poll(() => el.composerContextPanels.ariaDisabled).toBeNull();
+  press();
+  expect(confirmSemanticMemoryCandidate).toHaveBeenCalledWith({ sessionId, receiptId: "1" });
   state.bootstrap = bootstrapData({ activeSessionId: "other", semanticMemoryCandidates });
   renderContextBudget();
   expect(el.composerContextPanels.hidden).toBe(true);

@@ -8,17 +8,17 @@ const t = defineTexts({
   confirm: { "zh-CN": "确认", "en-US": "Confirm" },
 });
 
-/** What the model proposes to remember for the workspace, each with the button that confirms it. */
+/** What the model proposes to remember for the workspace. */
+export const unconfirmedMemory = (sessionId: string, receipts: readonly StructuredMemoryReceipt[]) =>
+  receipts.filter((receipt) => receipt.sessionId === sessionId && receipt.semanticCandidate && !receipt.confirmedAt);
+
+/** Each candidate has the button that confirms it. */
 export function renderSemanticMemoryCandidates(
-  sessionId: string,
-  receipts: readonly StructuredMemoryReceipt[],
+  candidates: readonly StructuredMemoryReceipt[],
   confirm: (sessionId: string, receiptId: string) => void,
 ): TemplateResult | typeof nothing {
-  const candidates = receipts.filter(
-    (receipt) => receipt.sessionId === sessionId && receipt.semanticCandidate && !receipt.confirmedAt,
-  );
   if (candidates.length === 0) return nothing;
-  const row = ({ receiptId, title, summary, facts }: StructuredMemoryReceipt) =>
+  const row = ({ sessionId, receiptId, title, summary, facts }: StructuredMemoryReceipt) =>
     html`<div class="context-panel">
       <div><p><small>${t("candidates")}</small></p><strong>${title}</strong><p>${summary}</p><small>${shownFacts(facts)}</small></div>
       <button type="button" class="button small" data-memory-candidate-confirm=${receiptId} @click=${() => confirm(sessionId, receiptId)}>${t("confirm")}</button>

@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { page as screen, userEvent } from "vitest/browser";
 import type { ImageToUiConfirmationResponse } from "../../../bridge/channels/image-to-ui.ts";
 import type { ImageToUiDocument, ImageToUiRevision } from "../../../shared/image-to-ui/documents.ts";
 import type { ImageToUiLiveStatus } from "../../../shared/image-to-ui/jobs.ts";
@@ -397,7 +397,7 @@ test("a window that is loaded while a picture is drawn opens its page again, and
   expect(tool()?.querySelector("img")).not.toBeNull();
 });
 
-test("questions of the host wait for each other, and each gets one answer", async () => {
+function answerHost() {
   let ask: (request: ImageToUiConfirmationRequest) => void = () => {};
   const answers: ImageToUiConfirmationResponse[] = [];
   answerQuestions({
@@ -408,7 +408,12 @@ test("questions of the host wait for each other, and each gets one answer", asyn
     onRuntimeConfirmationRequest: () => () => {},
     resolveConfirmation: (answer) => void answers.push(answer),
   });
-  const tokenEstimate = { lower: 67_000, upper: 123_000, basis: "heuristic", includesImageAssets: false } as const;
+  const tokenEstimate = {
+    lower: 67_000,
+    upper: 123_000 as number,
+    basis: "heuristic",
+    includesImageAssets: false,
+  } as const;
   const question = {
     operation: "generate",
     connectionLabel: "",
@@ -420,19 +425,54 @@ test("questions of the host wait for each other, and each gets one answer", asyn
     assetBudget: 3,
     tokenEstimate,
   } as const;
-  ask({ requestId: "first", ...question });
-  ask({ requestId: "second", ...question, tokenEstimate: { ...tokenEstimate, upper: 1 } });
-  const shown = () =>
-    [...document.querySelectorAll("dialog")].map(({ textContent }) => textContent?.replace(/\s+/g, " "));
+  return {
+    ask: (requestId: string, upper = tokenEstimate.upper) =>
+      ask({ requestId, ...question, tokenEstimate: { ...tokenEstimate, upper } }),
+    answers,
+    shown: () => [...document.querySelectorAll("dialog")].map(({ textContent }) => textContent?.replace(/\s+/g, " ")),
+  };
+}
+
+test("questions of the host wait for each other, and each gets one answer", async () => {
+  const { ask, answers, shown } = answerHost();
+  ask("first");
+  ask("second", 1);
   await expect.poll(shown).toEqual([expect.stringContaining("6.0–15 万 Token")]);
   expect(shown()[0]).toContain("最多 3 张，费用另计");
-  await userEvent.keyboard("{Escape}");
+  await screen.getByRole("button", { name: "取消" }).click();
   await expect.poll(shown).toEqual([expect.stringContaining("暂无法估算")]);
-  await userEvent.keyboard("{Enter}");
+  await screen.getByRole("button", { name: "开始生成" }).click();
   await expect
     .poll(() => answers)
     .toEqual([
       { requestId: "first", confirmed: false },
       { requestId: "second", confirmed: true },
     ]);
+});
+
+test("a question that opens by itself waits for a pause in typing, and no typed key answers it", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { ask, answers, shown } = answerHost();
+  const composer = document.body.appendChild(document.createElement("textarea"));
+  composer.focus();
+  await userEvent.keyboard("please");
+  ask("by itself");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(shown()).toEqual([]);
+  await vi.advanceTimersByTimeAsync(2000);
+  await expect.poll(shown).toHaveLength(1);
+  await userEvent.keyboard(" wait{Enter}{Escape}");
+  expect([composer.value, shown().length, answers]).toEqual(["please", 1, []]);
+});
+
+test("a question that the user has just asked for is answered by Enter", async () => {
+  const { ask, answers } = answerHost();
+  const panel = document.body.appendChild(document.createElement("section"));
+  panel.id = "image-to-ui-plugin-panel";
+  panel.append(Object.assign(document.createElement("button"), { onclick: () => ask("asked for") }));
+  await userEvent.click(panel.querySelector("button")!);
+  await expect.poll(() => document.activeElement?.textContent?.trim()).toBe("开始生成");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => answers).toEqual([{ requestId: "asked for", confirmed: true }]);
 });

@@ -1,7 +1,9 @@
 import { render as draw, html, nothing } from "lit-html";
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import type { DocumentationPageResult } from "../../../shared/window/documentation-pages.ts";
+import { holdEarlyPresses } from "../../controls/floating/early-press.ts";
 import { createModal } from "../../controls/floating/modal.ts";
+import { createTypingPause } from "../../controls/floating/typing-pause.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { button, iconButton } from "../surface/layout.ts";
 import { extractUpdateReleaseNotes } from "./release-notes.ts";
@@ -28,7 +30,7 @@ interface AnnouncedUpdate {
 }
 
 /** A pause that long is no longer one between two words. */
-const typingPauseMs = 10_000;
+const TYPING_PAUSE_MS = 10_000;
 
 type Notes = { title?: string; nodes: Node[] } | "loading" | "unpublished" | "unavailable";
 
@@ -43,9 +45,8 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
   /** The identity of the update that is being asked for. */
   let requested: string | null = null;
   let hasFailed = false;
-  let lastKeyAt = Number.NEGATIVE_INFINITY;
-  let waiting: ReturnType<typeof setTimeout> | undefined;
-  document.addEventListener("keydown", () => (lastKeyAt = performance.now()), { capture: true });
+  const whenTypingPauses = createTypingPause(TYPING_PAUSE_MS, mayBeTyping);
+  const showsNow = holdEarlyPresses(dialog);
 
   function render(): void {
     if (!shown) return;
@@ -71,17 +72,6 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
     );
   }
 
-  /** Never into the user's typing: the keys would go to the dialog. */
-  function announce(announced: AnnouncedUpdate): void {
-    clearTimeout(waiting);
-    // What is typed into an editor in a frame isn't heard here, and whoever signs in is about to type.
-    const isSigningIn = document.body.classList.contains("velmora-login-active");
-    if (isSigningIn || document.activeElement instanceof HTMLIFrameElement) lastKeyAt = performance.now();
-    const left = lastKeyAt + typingPauseMs - performance.now();
-    if (left <= 0) open(announced);
-    else waiting = setTimeout(() => announce(announced), left);
-  }
-
   function open(announced: AnnouncedUpdate): void {
     shown = announced;
     hasFailed = false;
@@ -89,6 +79,7 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
     void loadNotes(announced);
     document.body.append(dialog);
     dialog.showModal();
+    showsNow(announced);
     // It opens unasked: a key that was meant for something else must not restart the application.
     dialog.querySelector<HTMLElement>("#whats-new-later")?.focus();
   }
@@ -96,6 +87,7 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
   function close(): void {
     loads.invalidate();
     shown = null;
+    showsNow(null);
     dialog.close();
   }
 
@@ -136,11 +128,18 @@ export function createUpdateWhatsNew(options: WhatsNewOptions): UpdateWhatsNew {
     onSnapshot(snapshot) {
       const identity = updateIdentity(snapshot);
       if (shown && shown.identity !== identity) close();
-      clearTimeout(waiting);
-      if (identity && snapshot.phase === "downloaded" && !seen.has(identity))
-        announce({ identity, version: snapshot.availableVersion ?? "", feedNotes: snapshot.releaseNotes });
+      whenTypingPauses(() => {
+        if (identity && snapshot.phase === "downloaded" && !seen.has(identity))
+          open({ identity, version: snapshot.availableVersion ?? "", feedNotes: snapshot.releaseNotes });
+      });
     },
   };
+}
+
+/** What is typed into an editor in a frame isn't heard here, and whoever signs in is about to type. */
+function mayBeTyping(): boolean {
+  const isSigningIn = document.body.classList.contains("velmora-login-active");
+  return isSigningIn || document.activeElement instanceof HTMLIFrameElement;
 }
 
 function notesOf(changelog: DocumentationPageResult | null, { version, feedNotes }: AnnouncedUpdate): Notes {

@@ -1,6 +1,6 @@
 import { html, nothing } from "lit-html";
 import type { ImageToUiGenerationQuestion, ImageToUiRuntimeQuestion } from "../../../../bridge/channels/image-to-ui.ts";
-import { openDialog } from "../../../controls/floating/dialog.ts";
+import { type DialogOptions, openDialog } from "../../../controls/floating/dialog.ts";
 import { stackLabel } from "../stacks.ts";
 import { t } from "../texts.ts";
 import { formatDownloadSize } from "./download-size.ts";
@@ -15,7 +15,10 @@ export type ImageToUiConfirmationRequest = { requestId: string } & (
 type Row = readonly [term: string, value: string];
 
 /** Asks before the account is charged or a component is downloaded. Resolves to false for whatever isn't a clear yes. */
-export async function confirmInDialog(request: ImageToUiConfirmationRequest, signal?: AbortSignal): Promise<boolean> {
+export async function confirmInDialog(
+  request: ImageToUiConfirmationRequest,
+  how: Pick<DialogOptions<string>, "signal" | "isUnasked">,
+): Promise<boolean> {
   const { title, text, rows, note, quote, cancel, confirm } =
     request.operation === "prepare-runtime" ? runtimeTexts(request) : generationTexts(request);
   const { answer, form } = openDialog({
@@ -30,7 +33,7 @@ export async function confirmInDialog(request: ImageToUiConfirmationRequest, sig
       { answer: "cancel", label: cancel },
       { answer: "confirm", label: confirm },
     ],
-    signal,
+    ...how,
   });
   form.closest("dialog")!.role = "alertdialog";
   return (await answer) === "confirm";

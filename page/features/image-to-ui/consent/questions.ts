@@ -1,9 +1,13 @@
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
+import { createTypingPause } from "../../../controls/floating/typing-pause.ts";
 import type { PageServices } from "../../panel.ts";
 import type { ImageToUiConfirmationRequest } from "./confirmation.ts";
 
 /** The host has counted a question as refused by then. */
 const HOST_WAITS_MS = 5 * 60_000;
+
+/** Longer than between two words, and short enough for a job that waits. */
+const TYPING_PAUSE_MS = 2000;
 
 type Api = Pick<
   PageServices["api"]["imageToUi"],
@@ -13,6 +17,8 @@ type Api = Pick<
 /** Shows the host's questions one after the other, wherever the user is: a job goes on when its panel is closed. */
 export function answerQuestions(api: Api): void {
   const oneAtATime = createSerialQueue();
+  const whenTypingPauses = createTypingPause(TYPING_PAUSE_MS);
+  const isAwaited = followAsking();
 
   function receive(request: ImageToUiConfirmationRequest): void {
     const latest = AbortSignal.timeout(HOST_WAITS_MS);
@@ -21,7 +27,9 @@ export function answerQuestions(api: Api): void {
       let confirmed = false;
       try {
         const { confirmInDialog } = await import("./confirmation.ts");
-        confirmed = await confirmInDialog(request, latest);
+        const isUnasked = !isAwaited();
+        if (isUnasked) await new Promise<void>(whenTypingPauses);
+        confirmed = await confirmInDialog(request, { signal: latest, isUnasked });
       } finally {
         api.resolveConfirmation({ requestId: request.requestId, confirmed });
       }
@@ -30,4 +38,14 @@ export function answerQuestions(api: Api): void {
 
   api.onConfirmationRequest(receive);
   api.onRuntimeConfirmationRequest(receive);
+}
+
+/** Whether the user's last press was on a button of the panel, so that a question is the answer to it. */
+function followAsking(): () => boolean {
+  let isAsking = false;
+  const follow = ({ type, target }: Event) => {
+    isAsking = type === "click" && (target as Element).closest("#image-to-ui-plugin-panel button") !== null;
+  };
+  for (const type of ["pointerdown", "keydown", "click"]) addEventListener(type, follow, true);
+  return () => isAsking;
 }
