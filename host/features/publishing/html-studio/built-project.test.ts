@@ -184,6 +184,26 @@ test("an edited page is built again from its changed source, which a failed or s
   });
 });
 
+test.each([
+  ["src/data.js", ["build/assets/i.js", "www/i.js", "dist-old/i.js", "storybook-static/i.js", "ios/App/public/i.js"]],
+  ["www/data.js", []],
+])("a page is changed in %s, whatever an earlier build beside it holds", async (source, older) => {
+  const project = folderWith({
+    "package.json": '{"scripts":{"build":"node build.cjs"}}',
+    "node_modules/x": "",
+    "build.cjs": `const fs = require("fs"); fs.copyFileSync("${source}", "dist/index.html")`,
+    "dist/index.html": '"Leaves"',
+    [source]: '"Leaves"',
+    "about.html": "<p>Leaves</p>",
+    ...Object.fromEntries(older.map((name) => [name, '"Leaves"'])),
+  });
+  const host = createTestHost();
+  const sourceHtmlPath = join(project, "dist/index.html");
+  await host.readHtmlStudioPreview({ sourceHtmlPath });
+  const edit = { sourceHtmlPath, texts: [change("Leaves", "Buds")], pictures: [] };
+  expect(await host.changeHtmlStudioProject(edit)).toEqual({ status: "built", changedFiles: [source] });
+});
+
 test("a project with more text than is read is left as it is", async () => {
   const records = Object.fromEntries(
     Array.from({ length: 9 }, (_, number) => [`data/${number}.json`, "1".repeat(2e6)]),

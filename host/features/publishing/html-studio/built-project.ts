@@ -46,6 +46,9 @@ type FolderTest = (folder: string) => boolean;
 const isFolder = (path: string) => path.endsWith("/");
 /** Tests and notes quote the page. */
 const otherFolder = /(?:^|\/)__\w+__\/$|^(?:docs|tests?|e2e|coverage)\/$/i;
+/** Names of folders with an earlier build, a copy of it for other devices, or what was put aside. */
+const builtBefore =
+  /^(?!(?:.*\/)?src\/)(?:.*[^a-z])?(?:dist|build|out|output|public|_site|www|wwwroot|htdocs|storybook-static|old|backup|android|ios|platforms)(?:[^a-z/][^/]*)?\/$/i;
 /** Not the settings and notes beside the code, nor the tests, which quote the page too; "public" is served as it is. */
 const codeFile = /^(?!public\/)(?:.*\.(?:[cm]?[jt]sx?|vue|svelte|astro)|src\/.*\.(?:mdx?|html)|.*\/.*\.json)$/i;
 const codeOrTemplate = new RegExp(`${codeFile.source}|\\.(?:html?|njk|liquid|ejs|hbs)$`, "i");
@@ -86,8 +89,7 @@ export async function changeProject(
   signal: AbortSignal,
 ): Promise<HtmlStudioRebuild> {
   unrestored.get(project.path)?.();
-  const isOwn = ownFolders(project, sourceHtmlPath);
-  function placeIn(sources: RegExp) {
+  function placeIn(isOwn: FolderTest, sources: RegExp) {
     const files = readSources(host, project, isOwn, sources);
     const newPictures = new Map<string, Buffer>();
     const result = changeSources(files, [
@@ -96,9 +98,20 @@ export async function changeProject(
     ]);
     return { files, newPictures, ...result };
   }
+  const isOwn = ownFolders(project, sourceHtmlPath);
+  function placeInAny(sources: RegExp) {
+    let hasOlder = false;
+    const inOthers = placeIn((folder) => {
+      const isOlder = builtBefore.test(folder);
+      hasOlder ||= isOlder;
+      return !isOlder && isOwn(folder);
+    }, sources);
+    // The sources themselves may lie in a folder of such a name.
+    return inOthers.unplaced && hasOlder ? placeIn(isOwn, sources) : inOthers;
+  }
   // Where code writes the page, a template beside it only quotes its texts, as in a description.
-  const inCode = placeIn(codeFile);
-  const { files, newPictures, changed, unplaced } = inCode.unplaced ? placeIn(codeOrTemplate) : inCode;
+  const inCode = placeInAny(codeFile);
+  const { files, newPictures, changed, unplaced } = inCode.unplaced ? placeInAny(codeOrTemplate) : inCode;
   if (unplaced) return { status: "unplaced", text: shorten(unplaced.from, mostShownText) };
 
   const pathOf = (file: string) => join(project.path, file);
