@@ -184,8 +184,10 @@ export async function filtersForAll(
   folders: readonly string[],
   submodules: readonly string[] = [],
 ): Promise<string[][]> {
-  const roots = [...new Set([...folders.map(repositoryRootOf), ...submodules])].filter((root) => root !== null);
-  const below = (await Promise.all(roots.map(repositoriesBelow))).flat().filter((path) => !roots.includes(path));
+  const entered = [...new Set(folders.map(repositoryRootOf))].filter((root) => root !== null);
+  const roots = [...entered, ...submodules];
+  const found = await Promise.all(entered.flatMap((root) => [repositoriesBelow(root), repositoriesToAdd(root)]));
+  const below = [...new Set(found.flat())].filter((path) => !roots.includes(path));
   if (below.length === 0) return [];
   const [own, foreign] = await Promise.all([filterSettings(roots), filterSettings(below)]);
   const valuesOf = (name: string) => own.filter((one) => one.name === name).map(({ value }) => value);
@@ -198,19 +200,29 @@ export async function filtersForAll(
 }
 
 async function repositoriesBelow(root: string): Promise<string[]> {
-  const env = withGitSettings(gitEnvironment(), [noMonitor]);
-  const [{ submoduleFolders }, untracked] = await Promise.all([
-    summarizeIndex(root, env),
-    // One that git is about to add ends in a slash.
-    runGit(root, ["ls-files", "--others", "--exclude-standard", "-z"], { env, outputLimit: indexOutputLimit }),
-  ]);
-  const added = untracked.stdout.split("\0").filter((path) => path.endsWith("/"));
-  const found = [...submoduleFolders, ...added.map((path) => join(root, path))]
+  const { submoduleFolders } = await summarizeIndex(root, withGitSettings(gitEnvironment(), [noMonitor]));
+  const found = existingRepositories(root, submoduleFolders);
+  return [...found, ...(await Promise.all(found.map(repositoriesBelow))).flat()];
+}
+
+/** Those that aren't in the index yet: git lists each as a path that ends in a slash. */
+async function repositoriesToAdd(root: string): Promise<string[]> {
+  const { stdout } = await runGit(root, ["ls-files", "--others", "--exclude-standard", "-z"], {
+    env: withGitSettings(gitEnvironment(), [noMonitor]),
+    outputLimit: indexOutputLimit,
+  });
+  const paths = stdout.split("\0").filter((path) => path.endsWith("/"));
+  return existingRepositories(
+    root,
+    paths.map((path) => join(root, path)),
+  );
+}
+
+const existingRepositories = (root: string, folders: readonly string[]): string[] =>
+  folders
     .filter((path) => existsSync(join(path, ".git")))
     .map((path) => canonicalPath(path))
     .filter((path) => path !== root && isInside(path, root));
-  return [...found, ...(await Promise.all(found.map(repositoriesBelow))).flat()];
-}
 
 async function filterSettings(folders: readonly string[]): Promise<{ name: string; value: string }[]> {
   const listings = await Promise.all(folders.map((folder) => runGit(folder, ["config", "--list", "-z"])));

@@ -30,13 +30,30 @@ export interface CommandRuleDecision {
 
 export const UNCERTAIN_COMMAND_REASON = "Command syntax cannot be determined safely.";
 
-export function evaluateCommandPermission(input: CommandRuleInput): CommandRuleDecision {
-  const { suggestion, platform, legacyRequiresApproval } = input;
-  const rules = normalizeCommandPermissionRules(input.rules);
-  const extracted = extractCommands([suggestion.executable, ...suggestion.args], platform);
+/** What a command starts. Each list of rules is held against the same reading, which takes a while for a long text. */
+interface Reading {
+  extracted: ExtractedCommands;
+  started: string[][];
+  /** What a rule that restricts looks at. */
+  seen: string[][];
+}
+
+function read(tokens: string[], platform: Platform): Reading {
+  const extracted = extractCommands(tokens, platform);
   const started = extracted.commands.flatMap((command) => [command, ...indirectCommands(command, platform)]);
   const pipViews = started.map((command) => pipView(command, platform)).filter((view) => view !== null);
-  const seen = [...started, ...extracted.wrappers, ...pipViews];
+  return { extracted, started, seen: [...started, ...extracted.wrappers, ...pipViews] };
+}
+
+const readAsStarted = ({ suggestion: { executable, args }, platform }: CommandRuleInput) =>
+  read([executable, ...args], platform);
+
+export function evaluateCommandPermission(
+  input: CommandRuleInput,
+  { extracted, started, seen }: Reading = readAsStarted(input),
+): CommandRuleDecision {
+  const { platform, legacyRequiresApproval } = input;
+  const rules = normalizeCommandPermissionRules(input.rules);
   const restricts = (rule: string) => {
     const prefix = ruleTokens(rule)!;
     return seen.some((command) => beginsWith(command, prefix, platform, true));
@@ -66,16 +83,29 @@ export function evaluateCommandPermission(input: CommandRuleInput): CommandRuleD
   };
 }
 
-/** Judges the platform shell by the command text that it carries, without what the host itself puts before it. */
-export function evaluateWorkspaceCommandPermission(input: CommandRuleInput): CommandRuleDecision {
+interface Readings {
+  asStarted: Reading;
+  /** The text that the platform's shell carries, without what the host itself puts before it. */
+  asWritten: Reading | null;
+}
+
+function readingsOf(input: CommandRuleInput): Readings {
   const { suggestion, platform } = input;
-  const asStarted = evaluateCommandPermission(input);
-  if (asStarted.decision === "deny" || !isShellInvocation(suggestion, platform)) return asStarted;
   const shellOptions = platform === "win32" ? suggestion.args.slice(0, -1) : ["-c"];
-  return evaluateCommandPermission({
-    ...input,
-    suggestion: { ...suggestion, args: [...shellOptions, suggestion.command] },
-  });
+  const written = [suggestion.executable, ...shellOptions, suggestion.command];
+  return {
+    asStarted: readAsStarted(input),
+    asWritten: isShellInvocation(suggestion, platform) ? read(written, platform) : null,
+  };
+}
+
+/** Judges the platform's shell by what it carries. */
+export function evaluateWorkspaceCommandPermission(
+  input: CommandRuleInput,
+  { asStarted, asWritten }: Readings = readingsOf(input),
+): CommandRuleDecision {
+  const decision = evaluateCommandPermission(input, asStarted);
+  return decision.decision === "deny" || !asWritten ? decision : evaluateCommandPermission(input, asWritten);
 }
 
 /** What decides between the global and the workspace's rules, strongest first; the global side wins a tie. */
@@ -90,9 +120,13 @@ export function evaluateGlobalWorkspaceCommandPermission(
   input: CommandRuleInput,
   globalRules: CommandPermissionRules,
 ): CommandRuleDecision {
-  const workspace = evaluateWorkspaceCommandPermission(input);
+  const readings = readingsOf(input);
+  const workspace = evaluateWorkspaceCommandPermission(input, readings);
   // With the built-in requirement on, "allow" can only come from a rule or from full access.
-  const global = evaluateWorkspaceCommandPermission({ ...input, rules: globalRules, legacyRequiresApproval: true });
+  const global = evaluateWorkspaceCommandPermission(
+    { ...input, rules: globalRules, legacyRequiresApproval: true },
+    readings,
+  );
   for (const applies of precedence) {
     const deciding = [global, workspace].find(applies);
     if (deciding) return deciding;

@@ -108,13 +108,10 @@ function namesPrograms(root: string, search: ProgramSearch): boolean {
     const own = settingsFoldersOf(root);
     // Fetching, checking out and updating can go on in the submodules.
     const submodules = submoduleFoldersOf(root);
-    const settings = [
-      ...own,
-      ...submodules.flatMap(settingsFoldersOf),
-      ...own.flatMap((folder) => repositoriesIn(join(folder, "modules"))),
-    ];
+    const inModules = own.flatMap((folder) => repositoriesIn(join(folder, "modules")));
+    const settings = [...new Set([...own, ...submodules.flatMap(settingsFoldersOf), ...inModules])];
     const hookFolders = [
-      ...[...new Set(settings)].map((folder) => join(folder, "hooks")),
+      ...settings.map((folder) => join(folder, "hooks")),
       ...[root, ...submodules].flatMap((folder) => projectFolder(folder, search.userHooks)),
     ];
     return (

@@ -39,17 +39,29 @@ export function isSurelyRepository(gitFolder: string): boolean {
 
 /** The folders of its submodules and of theirs. Throws for a list that can't be followed. */
 export function submoduleFoldersOf(root: string): string[] {
-  const list = smallFile(join(root, ".gitmodules"));
-  if (list.trim() === "") return [];
-  const settings = userGit(["config", "--file", "-", "--list", "-z"], list);
-  if (settings === null || settings.includes("\ufffd")) throw new Error(`The submodules of ${root} can't be read.`);
-  const folders = [...settings.matchAll(/(?<![^\0])submodule\.[^\0]*\.path\n([^\0]*)/g)]
-    .map(([, path]) => canonicalPath(resolve(root, path!)))
+  const folders = pathsListedIn(smallFile(join(root, ".gitmodules")))
+    .map((path) => canonicalPath(resolve(root, path)))
     .filter((folder) => existsSync(join(folder, ".git")));
   if (!folders.every((folder) => folder !== root && isInside(folder, root))) {
     throw new Error(`A submodule of ${root} lies elsewhere.`);
   }
   return folders.flatMap((folder) => [folder, ...submoduleFoldersOf(folder)]);
+}
+
+const mostLists = 32;
+const knownLists = new Map<string, string[]>();
+
+/** Git itself reads the list. That holds the host, and a command is judged several times, so the last ones are kept. */
+function pathsListedIn(list: string): string[] {
+  if (list.trim() === "") return [];
+  const known = knownLists.get(list);
+  if (known) return known;
+  const settings = userGit(["config", "--file", "-", "--list", "-z"], list);
+  if (settings === null || settings.includes("\ufffd")) throw new Error("The list of submodules can't be read.");
+  const paths = [...settings.matchAll(/(?<![^\0])submodule\.[^\0]*\.path\n([^\0]*)/g)].map(([, path]) => path!);
+  if (knownLists.size >= mostLists) knownLists.clear();
+  knownLists.set(list, paths);
+  return paths;
 }
 
 /** The folder in which the user keeps the hooks of all repositories. A relative one lies in each of them. */

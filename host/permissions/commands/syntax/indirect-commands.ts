@@ -33,6 +33,8 @@ function possibleStarts(command: string[], platform: Platform): number[] {
   const name = executableName(command[0] ?? "", platform);
   const argumentIndexes = [...command.keys()].slice(1);
   if (name === "find") return argumentIndexes.filter((index) => /^-(?:exec|ok)(?:dir)?$/.test(command[index - 1]!));
+  // This one has no options, and begins most lines of a long commit message.
+  if (name === "-") return argumentIndexes.slice(0, 1);
   return runners.has(name) ? argumentIndexes : [];
 }
 
