@@ -2,13 +2,14 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { openSecondarySurface } from "../chrome/navigation.ts";
 import { el } from "../elements.ts";
-import { bootstrapData, openPage, storedSession } from "../fake-bridge.fixture.ts";
+import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { sessionDetailCache } from "../guards.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions } from "../stores.ts";
 import { refreshAfterChange, refreshBootstrap } from "./bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
+import { listStartedThread } from "./started-threads.ts";
 import { handleOpenWorkspace } from "./workspaces.ts";
 
 const reads = new Map<string, PromiseWithResolvers<Session | undefined>>();
@@ -123,6 +124,17 @@ test("a thread that the host no longer has leaves the page where it is, without 
   reads.get("a")!.resolve(undefined);
   await expect(opening).resolves.toBe(false);
   expect(state).toMatchObject({ pendingSessionNavigation: null, lastError: null });
+});
+
+test("a thread that starts while the user goes to a new chat is listed with its next event", async () => {
+  state.bootstrap = bootstrapData();
+  const listing = listStartedThread("started");
+  enterWelcomeSurface();
+  await listing;
+  const recentSessions = [recentSession("started")];
+  getBootstrapData.mockResolvedValueOnce(bootstrapData({ recentSessions }));
+  await listStartedThread("started");
+  expect(state.bootstrap?.recentSessions).toMatchObject([{ id: "started" }]);
 });
 
 test("the welcome surface stays through a refresh, and the host is never asked for its session", async () => {

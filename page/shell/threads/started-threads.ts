@@ -12,6 +12,8 @@ export async function listStartedThread(sessionId: string): Promise<void> {
   known.add(sessionId);
   try {
     if (await refreshBootstrap(true, false)) renderPlace("sidebar");
+    // The user went elsewhere meanwhile, and that reads no list: the next event asks again.
+    else known.delete(sessionId);
   } catch (error) {
     console.warn("The thread list could not be refreshed.", error);
   }
