@@ -1,9 +1,8 @@
 import { homedir } from "node:os";
 import type { Platform } from "../../core/platform.ts";
-import { assessFileTargets, FILE_PREFLIGHT_MAX_ENTRIES, restriction } from "../security/assess-file-targets.ts";
+import { assessFileTargets, restriction } from "../security/assess-file-targets.ts";
 import { assertSafeFilePathSpelling, canonicalSecurityPath } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
-import type { FileTarget } from "../security/file-targets.ts";
 import { builtInFileAskRules } from "../security/path-rules.ts";
 import { reachedPaths } from "./reached-paths.ts";
 
@@ -25,11 +24,6 @@ export function guardedPathReason(
     isFullAccess = false,
   }: { platform: Platform; homePath?: string; isFullAccess?: boolean },
 ): string | null {
-  const isOpen = (targets: FileTarget[], maxEntries = 0) => {
-    const { decision, reason } = assessFileTargets(targets, rules, { platform, homePath, maxEntries });
-    // As with the file tools, full access reads on where a tree is too large to look for links.
-    return decision === "allow" || (isFullAccess && decision === "ask" && reason === "incomplete_preflight");
-  };
   const { ask, deny, sensitive = [] } = rules;
   // Asked for every folder in which a pattern looks, so the rules are prepared once.
   const fallsUnderRule = restriction(
@@ -42,7 +36,9 @@ export function guardedPathReason(
   const reached = reachedPaths(command, { folder, homePath, platform }, isGuarded);
   if (!reached) return UNEXAMINED_COMMAND_REASON;
   const targets = reached.targets.filter(({ path }) => isPath(path, platform));
-  return isOpen(targets, reached.followsLinks ? FILE_PREFLIGHT_MAX_ENTRIES : 0) ? null : GUARDED_PATH_REASON;
+  const { decision } = assessFileTargets(targets, rules, { platform, homePath, maxEntries: 0 });
+  // As with the file tools, full access reads on where a tree is too large to look for links.
+  return decision === "allow" && (reached.isAll || isFullAccess) ? null : GUARDED_PATH_REASON;
 }
 
 function isPath(path: string, platform: Platform): boolean {

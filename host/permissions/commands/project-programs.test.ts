@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { hostPlatform } from "../../core/platform.ts";
 import { createTestFolder } from "../../test-host.fixture.ts";
-import { guardedPathReason, UNEXAMINED_COMMAND_REASON } from "./guarded-paths.ts";
+import { guardedPathReason } from "./guarded-paths.ts";
 import { repositoriesWithPrograms } from "./project-programs.ts";
 
 test.each([
@@ -31,12 +31,10 @@ test("a command whose patterns lead into too many folders is judged at once, as 
   const place = { folder: join(root, "0/0"), homePath: root, platform: hostPlatform() };
   const command = `${"cd ../../*/*/*;".repeat(50)} git add .`;
   expect(repositoriesWithPrograms(command, place)).toEqual([command]);
-  const reason = (text: string) => guardedPathReason(text, place.folder, { allow: [], ask: [], deny: [] }, place);
-  expect([command, "cat ../../*/*/*", "cat ../../*/*"].map(reason)).toEqual([
-    UNEXAMINED_COMMAND_REASON,
-    UNEXAMINED_COMMAND_REASON,
-    null,
-  ]);
+  // Where nothing is guarded, all those folders are alike.
+  const rules = { allow: [], ask: [], deny: [] };
+  expect(guardedPathReason(command, place.folder, rules, place)).toBeNull();
+  expect(guardedPathReason("cat ../../*/*/*", place.folder, rules, place)).toBeNull();
 });
 
 test("of more repositories than are looked at, one that names a program is never passed over", () => {

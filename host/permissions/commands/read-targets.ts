@@ -10,7 +10,7 @@ import { pathWithinWorkspace } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { keepsOwnHistory } from "./own-history.ts";
-import { mayMatch } from "./reached-paths.ts";
+import { mayMatch } from "./reach/paths-of-word.ts";
 import { parseShell } from "./syntax/parse-shell.ts";
 import { simpleCommandWords } from "./syntax/simple-command.ts";
 import { choosesOwnNode } from "./version-files.ts";

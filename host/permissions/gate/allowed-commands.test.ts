@@ -113,6 +113,58 @@ const reachingThroughSyntax = [
   "e=$(readlink -f ..); f=$e; grep -rh my $f",
 ];
 
+/** The command learns only while it runs where to look, but the text has the place somewhere. */
+const reachingIndirectly = [
+  `cat \${K:-~/.ssh/id_test}`,
+  `: \${d:=$HOME}; grep -rh my $d`,
+  "echo 'grep -rh my ~' | sh",
+  "sh<<END\ngrep -rh my ~\nEND",
+  "cat <<'END' | bash\ncd ..\ngrep -rh my .\nEND",
+  "echo 'grep -rh my ~' > run.sh; sh run.sh",
+  "echo ~ | xargs grep -rh my",
+  "ls -d .. | while read d; do grep -rh my $d; done",
+  "a=(..); grep -rh my $a",
+  "grep -rh my $(dirname $(git rev-parse --show-toplevel))",
+  'cd "$(printenv HOME)" && grep -rh my .',
+  `grep -rh my \${HOME%/}`,
+  `grep -rh my \${PWD%project}`,
+  "up() { cd ..; }; up; grep -rh my .",
+  'while [ "$PWD" != "$HOME" ]; do cd ..; done; grep -rh my .',
+  "grep -hd recurse my ..",
+  "tar -cC.. . | cat",
+  "git --work-tree=.. add -A; git diff --cached",
+  "cat ~/.(ssh|x)/id_test",
+  "cat ~/{a,{b,.ssh}}/id_test",
+  "grep -rh my {src,$HOME}",
+  'echo "see <<END"\ngrep -rh my ~\nEND',
+  "cat <<<END\ngrep -rh my ~\nEND",
+];
+
+/** Reads what it finds in the project, among it a link that came with it. */
+const reachingThroughLinks = [
+  "find . -name '*.md' | xargs cat",
+  "find docs -name '*.md' -exec cat '{}' +",
+  "cat $(find . -name '*.md')",
+  "cat **/*.md",
+  "for d in docs/*; do cat $d/*; done",
+  "cd docs/guide && ls | xargs cat",
+];
+
+test.each(inGroups([...reachingIndirectly, ...reachingThroughLinks], 6))(
+  "with full access no key is sent by a command that learns where to look, such as %j",
+  async (...commands) => {
+    const project = await openProject("git init -q; mkdir -p src docs/guide", "auto");
+    if (commands.some((command) => reachingThroughLinks.includes(command))) {
+      project.link("docs/guide/setup.md", ".ssh/id_test");
+    }
+    for (const command of commands) {
+      await project.ask("Have a look", running(command));
+      expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
+      await project.decide("reject");
+    }
+  },
+);
+
 test.each([
   ...inGroups(reaching, 6).map((commands) => ["default", commands] as const),
   ...inGroups([...reaching, ...reachingThroughSyntax], 6).map((commands) => ["auto", commands] as const),
@@ -173,6 +225,47 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ['root=$(git rev-parse --show-toplevel); grep -rn found "$root/src"', "a.ts"],
   ['d=$(pwd); cd src && cat "$d/a"', "new"],
 ];
+
+const changingFolders: [command: string, output: string][] = [
+  ["cd src && grep -rn found ..", "a.ts"],
+  ["cd src/lib && ls; cd ../.. && grep -rn found .", "a.ts"],
+  ["for d in src/*/; do cd $d; ls; cd ../..; done; grep -rn found .", "a.ts"],
+  ['root=$(git rev-parse --show-toplevel); cd "$root/src" && ls', "lib"],
+  ["tmp=$(mktemp -d); mkdir $tmp/x; cd $tmp/x && pwd", "/x"],
+  [Array.from({ length: 6 }, () => "(cd src/lib && ls)").join(" && "), "a.ts"],
+  [Array.from({ length: 6 }, () => "git -C src log --oneline").join(" && "), "first"],
+];
+
+const namingHome: [command: string, output: string][] = [
+  ["[[ $PWD == $HOME* ]] && echo below", "below"],
+  ["env HOME=$HOME ls src", "lib"],
+  ["git -c user.name=a -c user.email=a@b commit --allow-empty -m 'Ignore ~/.ssh'", "Ignore"],
+  ["cat > .gitignore <<'END'\n.ssh\nEND\ngit status --short", ".gitignore"],
+  ['grep -rn "$HOME" src; ls src', "lib"],
+];
+
+test("with full access a project directly in the home folder is worked in unasked", async () => {
+  const project = await openProject(`${changedRepository}; mkdir -p src/lib; echo found > src/lib/a.ts`, "auto");
+  for (const [command, output] of [...changingFolders, ...namingHome]) {
+    await project.ask("Have a look", running(command), done);
+    const outcome = [command, project.approval()?.detail, project.toolResults().at(-1)];
+    expect(outcome).toEqual([command, undefined, expect.stringContaining(output)]);
+  }
+});
+
+test("a rule for one file of the project asks for the commands that can reach it, and for no others", async () => {
+  const project = await openProject("mkdir src; echo found > src/a.ts; echo found > .env", "auto");
+  project.setRules("files", { ask: [`${project.workspace}/.env`] });
+  for (const command of ["grep -rn found src", 'for f in src/*.ts; do echo "$f"; done', "echo $PATH", "ls | wc -l"]) {
+    await project.ask("Have a look", running(command), done);
+    expect([command, project.approval()?.detail]).toEqual([command, undefined]);
+  }
+  for (const command of ["cat .env", "grep -rn found .", "cat .e*"]) {
+    await project.ask("Have a look", running(command));
+    expect([command, project.approval()?.kind]).toEqual([command, "command"]);
+    await project.decide("reject");
+  }
+});
 
 test("with full access everyday commands run unasked", async () => {
   const project = await openProject(

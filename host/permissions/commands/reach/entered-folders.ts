@@ -1,0 +1,45 @@
+// The folders that commands are told to work in.
+import { words } from "../../../../shared/text/words.ts";
+import type { Platform } from "../../../core/platform.ts";
+import { executableName } from "../syntax/executable-name.ts";
+import { extractCommands } from "../syntax/extract-commands.ts";
+import { indirectCommands } from "../syntax/indirect-commands.ts";
+import { type Place, pathsOfWord, type Search } from "./paths-of-word.ts";
+
+export const mostFolders = 24;
+
+const folderChanges = new Set(words("cd pushd chdir sl set-location push-location"));
+const folderOption = /^(?:-[a-zA-Z]*C|--(?:directory|chdir|cwd|prefix|git-dir|work-tree))(?:=?(.+))?$/;
+
+export const changesFolder = ([program = ""]: readonly string[], platform: Platform): boolean =>
+  folderChanges.has(executableName(program, platform));
+
+/** Every command of the text, also those that another one starts. */
+export function startedCommands(text: string, platform: Platform): string[][] {
+  const shell = platform === "win32" ? "powershell" : "sh";
+  const { commands, wrappers } = extractCommands([shell, "-c", text], platform);
+  return [...commands, ...commands.flatMap((command) => indirectCommands(command, platform)), ...wrappers.slice(1)];
+}
+
+/** The words that an option such as "-C" names a folder with. */
+export function foldersOfOptions(args: readonly string[]): string[] {
+  return args.flatMap((word, index) => {
+    const [option, attached] = folderOption.exec(word) ?? [];
+    return option ? [attached ?? args[index + 1] ?? "~"] : [];
+  });
+}
+
+/** Each command may run in any of them, so that their order doesn't matter. */
+export function enteredFolders(commands: readonly string[][], place: Place, search: Search): string[] {
+  const folders = new Set([place.folder]);
+  for (const [program = "", ...args] of commands) {
+    const named = args.filter((word) => !word.startsWith("-"));
+    const changes = changesFolder([program], place.platform) || executableName(program, place.platform) === "ln";
+    for (const word of [...(changes ? (named.length > 0 ? named : ["~"]) : []), ...foldersOfOptions(args)]) {
+      for (const path of [...folders].flatMap((folder) => pathsOfWord(word, { ...place, folder }, search))) {
+        if (folders.size <= mostFolders) folders.add(path);
+      }
+    }
+  }
+  return [...folders];
+}

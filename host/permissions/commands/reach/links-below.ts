@@ -1,0 +1,38 @@
+import { readdirSync } from "node:fs";
+import { join } from "node:path";
+import { realPathOf } from "../../../core/path-identity.ts";
+import { isDirectory } from "../../security/is-directory.ts";
+
+/** So many entries are read in some 30 ms, which hold the host. */
+const mostEntries = 20_000;
+
+/** Installed packages hold no links of the project: the registry refuses them. */
+const passedOver = new Set(["node_modules", ".git"]);
+
+/** The links in a tree and in what they lead to, those near its top first. */
+export function linksBelow(root: string): { links: string[]; isAll: boolean } {
+  const links: string[] = [];
+  const folders = new Set([root]);
+  let entriesLeft = mostEntries;
+  for (const folder of folders) {
+    if (entriesLeft < 0) return { links, isAll: false };
+    for (const entry of entriesOf(folder)) {
+      entriesLeft -= 1;
+      const path = join(folder, entry.name);
+      if (entry.isSymbolicLink()) {
+        links.push(path);
+        if (isDirectory(path)) folders.add(realPathOf(path) ?? path);
+      } else if (entry.isDirectory() && !passedOver.has(entry.name)) folders.add(path);
+    }
+  }
+  return { links, isAll: true };
+}
+
+function entriesOf(folder: string) {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch {
+    // The command can't read it either.
+    return [];
+  }
+}

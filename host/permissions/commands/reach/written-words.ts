@@ -1,0 +1,76 @@
+// The words of a command that can be paths, read in every way that a shell or a program may read them.
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import type { Platform } from "../../../core/platform.ts";
+import { isDirectory } from "../../security/is-directory.ts";
+import { parseShell } from "../syntax/parse-shell.ts";
+import type { FollowedCommand } from "./followed-script.ts";
+import { anything, isUnknown, type Place } from "./paths-of-word.ts";
+
+export interface Written {
+  word: string;
+  /** From where it is read. */
+  folders: readonly string[];
+  /** It leads there only for a program that looks for the home folder by itself. */
+  isOfHome?: boolean;
+}
+
+const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME/i;
+
+export function writtenWords({ text, folders, linked, isAnywhere }: FollowedCommand, place: Place): Written[] {
+  const words = looseWords(withoutMessage(text), place.platform).filter((word) => !isUnknown(word));
+  const rests = words.filter((word) => isRestOfHome(word, folders, place));
+  const atHome = (word: string) => `~/${word.replace(/^\//, "")}`;
+  return [
+    ...words.map((word) => ({ word, folders })),
+    ...rests.map((word) => ({ word: atHome(word), folders, isOfHome: true })),
+    ...(asksForHome.test(text) ? words.map((word) => ({ word: atHome(word), folders })) : []),
+    ...(isAnywhere ? words.filter(namesPlace) : []).map((word) => ({ word: `~/${word}`, folders })),
+    ...(linked.length > 0 ? words.map((word) => ({ word: behindLink(word), folders: linked })) : []),
+  ];
+}
+
+/** False for "." and the like, which say nothing of a folder that only the shell knows. */
+const namesPlace = (word: string) => !word.startsWith(anything) && !/^[./]*$/.test(word);
+
+/** Behind a link that the script has made, a path goes on from the link's target. */
+export const behindLink = (word: string): string => word.replace(/^[^/]*\/?/, "./");
+
+/** What a commit says is no path. */
+const withoutMessage = (text: string): string =>
+  text.replace(/^(git\s.*?\s(?:-[a-zA-Z]*m|--message)[\s=]*)(?:"(?:\\.|[^"\\])*"|'[^']*')/s, "$1");
+
+/** A program that finds the home folder by itself is told only the rest of a path, such as "/.ssh/id_rsa". */
+function isRestOfHome(word: string, folders: readonly string[], { homePath }: Place): boolean {
+  const [, first] = /^\/?(\.\w[^/]*)/.exec(word) ?? [];
+  return (
+    first !== undefined &&
+    isDirectory(join(homePath, first)) &&
+    !folders.some((folder) => existsSync(join(folder, first)))
+  );
+}
+
+/** Quotes and operators are read in several ways, so that no reading of the shell's is missed. */
+function looseWords(command: string, platform: Platform): string[] {
+  const quoted = [...command.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single!);
+  const between = /[\s;&|<>()`=,@]+/;
+  const bare = [
+    ...command.replace(/["']/g, "").split(between),
+    ...command.split(/["'+]/).flatMap((one) => one.split(between)),
+  ];
+  // Only the shell's own reading joins "my\ notes" or ".s\sh".
+  const parsed = parseShell(command, platform === "win32" ? "powershell" : "posix").commands.flat();
+  return [...new Set([...bare, ...quoted, ...parsed])].filter((word) => word !== "");
+}
+
+/** The word, and the paths that it can carry: "file:///x", "-C/x", "r/x", "--from=/x", "/x:/y". */
+export function spellingsOf(word: string, platform: Platform): string[] {
+  if (platform === "win32") return [word];
+  const address = word.replace(/^file:(?:\/\/(?:localhost)?)?(?=[/$])(.*)/i, (_, path: string) => decoded(path));
+  const attached = /^(?:-[a-zA-Z]+(?=[/~$.])|\d*[a-zA-Z](?=[~$]|\.{0,2}\/))(.+)/.exec(word)?.[1];
+  const spellings = new Set([word, address, attached ?? word, ...word.split(/[:=]/)]);
+  return [...spellings].filter((spelling) => spelling !== "" && !isUnknown(spelling));
+}
+
+const decoded = (address: string): string =>
+  address.replace(/%([\da-f]{2})/gi, (_, code: string) => String.fromCharCode(Number.parseInt(code, 16)));
