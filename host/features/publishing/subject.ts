@@ -28,6 +28,8 @@ export interface PublishingState {
   publishingRuns: Set<{ kind: HostRun; controller: AbortController }>;
   readonly projectsInTurn: Set<ProjectTurn>;
   readonly lastPublishingRuns: LastRuns;
+  /** Those that the last run of the application has left. */
+  killedRunsSettled: Promise<unknown>;
   /** By id, those that have ended without a known outcome. */
   readonly unfinishedRuns: Map<string, NotedRun>;
 }
@@ -81,6 +83,7 @@ function createState(host: CorvantaBackendHost): PublishingState {
     publishingRuns: new Set(),
     projectsInTurn: new Set(),
     lastPublishingRuns: {},
+    killedRunsSettled: Promise.resolve(),
     unfinishedRuns: new Map(),
   };
 }

@@ -191,7 +191,7 @@ test.each([
   for (const path of [kept, join(folder, "index.html"), join(folder, "junk.html"), folder])
     utimesSync(path, hourAgo, hourAgo);
   since(folder);
-  await restoreLastBuild({ folder, kept, isReplaced: false, isUndone: true }, true);
+  await restoreLastBuild({ folder, kept, isReplaced: false, isUndone: true }, 5_000);
   const read = (name: string) => (existsSync(join(folder, name)) ? readFileSync(join(folder, name), "utf8") : null);
   expect({ page: read("index.html"), prices: read("prices.html"), photo: read("photo.jpg") }).toEqual(expected);
   expect(read("index-edited.html")).toBe("edited");

@@ -20,8 +20,6 @@ import {
 } from "./folder-entries.ts";
 
 const beatMs = 1_000;
-/** On a busy machine a build outlives the killed application by some seconds. */
-const outliveMs = 5_000;
 const mostReadAtOnce = 64;
 
 /** Hears what a kill at this moment would leave behind. */
@@ -91,16 +89,20 @@ export async function keepingLastBuild(
   }
 }
 
-/** Fails if a file can't be put back, and keeps all that is left for another try. */
+/**
+ * After a kill, `outlivedMs` says how long the build may have gone on without the application. Fails if a file can't be put
+ * back, and keeps all that is left for another try.
+ */
 export async function restoreLastBuild(
   { folder, kept, links = {}, isReplaced, isUndone }: NonNullable<BuildTraces["lastBuild"]>,
-  wasKilled = false,
+  outlivedMs: number | null = null,
 ): Promise<void> {
   const { names } = await entriesIn(kept);
   const present = await entriesIn(folder);
   const presentNames = new Set(present.names);
   const isBuilt = builtFileTest([...names, ...presentNames]);
-  const endedAt = wasKilled ? (statsOf(kept)?.mtimeMs ?? 0) + outliveMs : Infinity;
+  const wasKilled = outlivedMs !== null;
+  const endedAt = wasKilled ? (statsOf(kept)?.mtimeMs ?? 0) + outlivedMs : Infinity;
   const pages = names.filter((name) => presentNames.has(name) && isBuilt(name));
   const newer = wasKilled ? await changedSince(endedAt, folder, pages) : new Set<string>();
   // A single one may have been written by hand.

@@ -4,6 +4,7 @@ import { rm } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { statsOf } from "../../../core/path-identity.ts";
+import { hostPlatform } from "../../../core/platform.ts";
 import { type CommandResult, runLocalCommand } from "../wrangler/run-command.ts";
 import { type BuildWatch, keepingLastBuild } from "./last-build.ts";
 
@@ -90,7 +91,16 @@ export async function runNodeProjectBuild(
   { signal, ...watch }: { signal?: AbortSignal | undefined } & BuildWatch,
 ): Promise<CommandResult> {
   const manager = packageManagerOf(project);
-  const run = (...args: string[]) => runLocalCommand(manager, args, { cwd: project, timeoutMs, signal });
+  function onStart(pid: number): void {
+    // Elsewhere no program outlives a killed application.
+    if (hostPlatform() !== "win32") return;
+    try {
+      watch.noteTraces?.({ builder: { pid, startedAt: Date.now() } });
+    } catch (error) {
+      console.warn("[publishing] The start of a build can't be noted:", error);
+    }
+  }
+  const run = (...args: string[]) => runLocalCommand(manager, args, { cwd: project, timeoutMs, signal, onStart });
   const modules = join(project, "node_modules");
   async function installAll(): Promise<CommandResult> {
     watch.noteTraces?.({ installing: modules });

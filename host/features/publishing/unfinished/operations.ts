@@ -1,4 +1,5 @@
 import { dirname } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishing/runs.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -12,6 +13,8 @@ import type { Wrangler } from "../wrangler/runtime.ts";
 import { clearLeftovers } from "./leftovers.ts";
 import { forgetRun, type NotedRun, noteRun, type RunNote, readNotedRuns, saveRun } from "./run-notes.ts";
 
+const mostSettleMs = 10_000;
+
 export interface NotedDeploy extends RunNote {
   projectName: string;
   /** As an earlier try has left it. */
@@ -20,19 +23,27 @@ export interface NotedDeploy extends RunNote {
 
 /** Once, at a start. The user is told when they ask. */
 export function settleKilledRuns(host: CorvantaBackendHost): void {
-  for (const [id, run] of readNotedRuns(host)) {
-    // Only the last build was still to be cleared away.
-    const isDone = run.kind === "page" && run.lastBuild?.isReplaced;
-    if (!isDone) host.unfinishedRuns.set(id, run);
-    clearInTurn(host, run)
-      .then((cleared) => {
-        if (isDone && !cleared.lastBuild) forgetRun(host, id);
-        if (!host.unfinishedRuns.has(id)) return;
-        host.unfinishedRuns.set(id, cleared);
-        saveRun(host, id, cleared);
-      })
-      .catch((error) => console.warn("[publishing] An unfinished run can't be noted:", error));
+  const settled = readNotedRuns(host).map(([id, run]) =>
+    settleKilledRun(host, id, run).catch((error) =>
+      console.warn("[publishing] An unfinished run can't be noted:", error),
+    ),
+  );
+  host.killedRunsSettled = Promise.all(settled);
+}
+
+async function settleKilledRun(host: CorvantaBackendHost, id: string, run: NotedRun): Promise<void> {
+  const { unfinishedRuns } = host;
+  const isPage = run.kind === "page";
+  if (!isPage) unfinishedRuns.set(id, run);
+  const cleared = await clearInTurn(host, run);
+  if (isPage && run.lastBuild?.isReplaced) {
+    // The new page stays, and only the last build was still to be cleared away.
+    if (!cleared.lastBuild) forgetRun(host, id);
+    return;
   }
+  // The user hears that a project is as it was, so not before it is.
+  if (isPage && !cleared.changedFiles && !cleared.lastBuild) unfinishedRuns.set(id, cleared);
+  if (isPage || unfinishedRuns.has(id)) saveRun(host, id, cleared);
 }
 
 /** Who edits or publishes at once waits until the run that was killed is put in order. */
@@ -45,6 +56,8 @@ function clearInTurn(host: CorvantaBackendHost, run: NotedRun): Promise<NotedRun
 }
 
 export async function listUnfinishedRuns(host: CorvantaBackendHost): Promise<UnfinishedRun[]> {
+  // A build that goes on without the application keeps its run from being settled.
+  await Promise.race([host.killedRunsSettled, delay(mostSettleMs, undefined, { ref: false })]);
   const settings = await readCloudflareSettings(host.options.standIns);
   return [...host.unfinishedRuns].map(([id, { kind, name, source, projectName, mayBePublic, count }]) => ({
     id,

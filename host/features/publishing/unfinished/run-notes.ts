@@ -11,6 +11,8 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 
 /** What a build leaves in its project when it is killed. */
 const BuildTraces = z.object({
+  /** Only where it outlives a killed application. */
+  builder: z.object({ pid: z.number(), startedAt: z.number() }).optional(),
   /** The "node_modules" that the build is the first to fill. */
   installing: z.string().optional(),
   /** The files of the build before lie in `kept`. Once the new build is done, only the user's own are wanted back. */

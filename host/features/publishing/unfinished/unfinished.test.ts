@@ -1,9 +1,11 @@
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { spawn } from "node:child_process";
+import { existsSync, readdirSync, readFileSync, utimesSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
 import { startPublishingHost } from "../publishing.fixture.ts";
 import { inTurnOfProject } from "../runs.ts";
+import { clearLeftovers } from "./leftovers.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -163,4 +165,24 @@ test("a killed build leaves the project's sources, its last pages and the user's
   expect(await next.listUnfinishedRuns()).toMatchObject([{ kind: "page", name: "dist/index.html" }]);
   host.stopPublishing();
   await killed;
+});
+
+test("a build that outlives the application is undone once it has ended", async () => {
+  const project = folderWith({
+    "kept/index.html": "last page",
+    "kept/photo.jpg": "photo",
+    "dist/index.html": "last page",
+    "dist/photo.jpg": "photo",
+  });
+  const [folder, kept] = [join(project, "dist"), join(project, "kept")];
+  const killedAt = new Date(Date.now() - 60_000);
+  utimesSync(kept, killedAt, killedAt);
+  const program = `const fs = require("fs"); fs.rmSync("dist/photo.jpg"); fs.writeFileSync("dist/index.html", "next page")`;
+  const { pid } = spawn(process.execPath, ["-e", program], { cwd: project, stdio: "ignore" });
+  const run = { kind: "page", name: "dist/index.html" } as const;
+  const lastBuild = { folder, kept, isReplaced: false, isUndone: true };
+  const builder = { pid: pid!, startedAt: killedAt.getTime() };
+  expect(await clearLeftovers({ ...run, lastBuild, builder })).toEqual(run);
+  expect(readFileSync(join(folder, "index.html"), "utf8")).toBe("last page");
+  expect(readdirSync(folder)).toEqual(["index.html", "photo.jpg"]);
 });

@@ -22,6 +22,7 @@ export interface CommandOptions {
   /** Is blacked out in every text that leaves the runner. */
   secret?: string | undefined;
   onStdoutLine?: ((line: string) => void) | undefined;
+  onStart?: ((pid: number) => void) | undefined;
 }
 
 /** Keeps the end, where the errors are. The secret goes before the cut, which could leave half of it readable. */
@@ -37,9 +38,10 @@ export const complaintOf = ({ stdout, stderr, command }: CommandResult): string 
 
 /** Rejects only when the program can't be started or the signal fires. The time limit ends its whole tree. */
 export async function runCommand(executable: string, args: string[], options: CommandOptions): Promise<CommandResult> {
-  const { timeoutMs = WRANGLER_DEPLOY_TIMEOUT_MS, signal, secret, onStdoutLine, ...place } = options;
+  const { timeoutMs = WRANGLER_DEPLOY_TIMEOUT_MS, signal, secret, onStdoutLine, onStart, ...place } = options;
   signal?.throwIfAborted();
   const { child, kill, closed } = startProgram(executable, args, place);
+  if (child.pid) onStart?.(child.pid);
   const captured = { stdout: "", stderr: "" };
   let pendingLine = "";
   let startError: Error | undefined;
@@ -96,7 +98,7 @@ export async function runCommand(executable: string, args: string[], options: Co
 export function runLocalCommand(
   command: string,
   args: string[],
-  options: Pick<CommandOptions, "cwd" | "timeoutMs" | "signal">,
+  options: Pick<CommandOptions, "cwd" | "timeoutMs" | "signal" | "onStart">,
 ): Promise<CommandResult> {
   return runCommand(command, args, { ...options, env: sanitizedLocalCommandEnv() });
 }
