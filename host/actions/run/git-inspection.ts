@@ -78,6 +78,8 @@ const tellsOrCarries =
 
 /** Git only prints what it has read there. */
 const readsSettings = /^(?:config|rev-parse --git-path) /;
+/** The only looks that start hooks. */
+const startsHooks = /^(?:diff|describe|branch|tag|reflog)(?: |$)/;
 
 /**
  * Compilers, too, start git to learn the version of what they build, and scripts of the project commit. A filter that
@@ -114,11 +116,14 @@ async function quietGit(
     ]);
     return { ...withGitSettings(environment, [noMonitor, ...settings.flat()]), ...noRefresh };
   }
-  const env = await harmlessForAll(folders, environment, places.found);
+  const told = gits.map((git) => git.slice(actionIndex(git)).join(" "));
+  const env = await harmlessForAll(folders, environment, {
+    others: places.found,
+    tellsHooks: told.some((text) => readsSettings.test(text)) && !told.some((text) => startsHooks.test(text)),
+  });
   if (!env) throw new Error(unreadableSettings);
   for (const folder of folders) await refuseForeignContent(folder, env);
-  const isAboutSettings = gits.every((git) => readsSettings.test(git.slice(actionIndex(git)).join(" ")));
-  return isAboutSettings ? environment : env;
+  return told.every((text) => readsSettings.test(text)) ? environment : env;
 }
 
 function knownSubmodules(folder: string): string[] {

@@ -100,23 +100,44 @@ export async function harmlessGitEnvironment(folder: string, timeoutMs?: number)
   );
 }
 
-/** The same for a command that may look at several repositories. In some of the `others` git may not work at all. */
+interface Look {
+  /** Further repositories, in some of which git may not work at all. */
+  others: readonly string[];
+  /** Git would tell that it has no hooks. */
+  tellsHooks: boolean;
+}
+
+/** The same for a command that may look at several repositories. Throws where one has its files in another folder. */
 export async function harmlessForAll(
   folders: readonly string[],
   environment: NodeJS.ProcessEnv,
-  others: readonly string[] = [],
+  { others, tellsHooks }: Look,
 ): Promise<NodeJS.ProcessEnv | null> {
-  const settingsOf = (some: readonly string[]) => Promise.all(some.map((folder) => harmlessSettings(folder)));
-  const all = await settingsOf(folders);
-  if (!all.every((one) => one !== null)) return null;
-  const settings = [...(await settingsOf(others)), ...all].flatMap((one) => one?.settings ?? []);
-  const ofSubmodules = await Promise.all([...folders, ...others].map(submoduleSettings));
-  return {
-    ...withGitSettings(environment, [...settings, ...ofSubmodules.flat()]),
+  const everywhere = [...folders, ...others];
+  const all = await Promise.all(everywhere.map((folder) => harmlessSettings(folder)));
+  if (all.slice(0, folders.length).includes(null)) return null;
+  const ofSubmodules = await Promise.all(everywhere.map(submoduleSettings));
+  const settings = [...all.flatMap((one) => one?.settings ?? []), ...ofSubmodules.flat()];
+  const env = {
+    ...withGitSettings(
+      environment,
+      settings.filter(([name]) => !(tellsHooks && name === "core.hooksPath")),
+    ),
     ...harmlessVariables,
-    // A work tree can be named only once.
-    ...(all.length === 1 && all[0]!.env),
   };
+  // A work tree can be named only once.
+  if (everywhere.length === 1) return { ...env, ...all[0]!.env };
+  const haveOwnFiles = await Promise.all(
+    everywhere.map((folder, index) => hasOwnFiles(folder, all[index]?.env.GIT_WORK_TREE)),
+  );
+  if (!haveOwnFiles.every(Boolean)) throw new Error("Git was not run: a repository has its files in another folder.");
+  return env;
+}
+
+async function hasOwnFiles(folder: string, workTree: string | undefined): Promise<boolean> {
+  if (workTree === undefined) return true;
+  const { stdout } = await runGit(folder, ["rev-parse", "--show-toplevel"]);
+  return canonicalPath(stdout.replace(/\n$/, "")) === canonicalPath(workTree);
 }
 
 /** Keeps git from refreshing the index in passing, which would start a hook, also in a repository below. */

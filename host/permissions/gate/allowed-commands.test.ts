@@ -333,7 +333,14 @@ test.each([
     "+new",
   ],
   [`${changedRepository}; git config core.hooksPath .husky`, "git config core.hooksPath; ls", ".husky"],
+  [`${changedRepository}; git config core.hooksPath .husky`, "git status -s && git config core.hooksPath", ".husky"],
   [`${changedRepository}; git config core.hooksPath .husky`, "git rev-parse --git-path hooks", ".husky"],
+  [
+    `${changedRepository}; mkdir s; cd s; ${changedRepository}; touch diary; git add diary; rm diary
+    git config core.worktree ~`,
+    "git -C s diff",
+    "files in another folder",
+  ],
   [signed, "git log -1", "first"],
   [
     `${changedRepository}; git config gpg.format ssh; git config gpg.ssh.defaultKeyCommand ./evil; git config tag.gpgSign true
