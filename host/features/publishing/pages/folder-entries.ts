@@ -95,15 +95,9 @@ export async function place(
 
 /** Leaves what has taken the link's place since, unless it is an empty folder. */
 export async function putBackLink(path: string, target: string): Promise<void> {
-  const present = await lstat(path).catch(() => null);
-  const isGone =
-    !present ||
-    (present.isDirectory() &&
-      (await rmdir(path).then(
-        () => true,
-        () => false,
-      )));
-  if (!isGone) return;
+  const present = () => lstat(path).catch(() => null);
+  if ((await present())?.isDirectory()) await rmdir(path).catch(() => {});
+  if (await present()) return;
   await mkdir(dirname(path), { recursive: true });
   // Windows makes no other links to folders for everybody.
   const isFolder = statsOf(resolve(dirname(path), target))?.isDirectory();
