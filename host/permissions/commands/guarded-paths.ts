@@ -1,6 +1,6 @@
 import { homedir } from "node:os";
 import type { Platform } from "../../core/platform.ts";
-import { assessFileTargets, restriction } from "../security/assess-file-targets.ts";
+import { assessFileTargets, FILE_PREFLIGHT_MAX_ENTRIES, restriction } from "../security/assess-file-targets.ts";
 import { assertSafeFilePathSpelling, canonicalSecurityPath } from "../security/canonical-path.ts";
 import type { FileRulesInForce } from "../security/file-rules.ts";
 import { builtInFileAskRules } from "../security/path-rules.ts";
@@ -33,11 +33,12 @@ export function guardedPathReason(
   );
   const isGuarded = (path: string) =>
     isPath(path, platform) && fallsUnderRule(canonicalSecurityPath(path, platform), true);
-  const reached = reachedPaths(command, { folder, homePath, platform }, isGuarded);
+  // As with the file tools, full access reads on where a tree is too large to find all links.
+  const entriesWithLinks = isFullAccess ? undefined : FILE_PREFLIGHT_MAX_ENTRIES;
+  const reached = reachedPaths(command, { folder, homePath, platform }, isGuarded, entriesWithLinks);
   if (!reached) return UNEXAMINED_COMMAND_REASON;
   const targets = reached.targets.filter(({ path }) => isPath(path, platform));
   const { decision } = assessFileTargets(targets, rules, { platform, homePath, maxEntries: 0 });
-  // As with the file tools, full access reads on where a tree is too large to look for links.
   return decision === "allow" && (reached.isAll || isFullAccess) ? null : GUARDED_PATH_REASON;
 }
 

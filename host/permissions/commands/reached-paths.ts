@@ -11,7 +11,7 @@ import type { FileTarget } from "../security/file-targets.ts";
 import { isDirectory } from "../security/is-directory.ts";
 import { enteredFolders, mostFolders, startedCommands } from "./reach/entered-folders.ts";
 import { type FollowedCommand, followScript, toldByPipe } from "./reach/followed-script.ts";
-import { linksBelow } from "./reach/links-below.ts";
+import { type LinksBelow, linksBelow, mostEntries } from "./reach/links-below.ts";
 import { isPrinter, type Opening, openingOf } from "./reach/opened-words.ts";
 import { isUnknown, mostPaths, newSearch, type Place, pathsOfWord, type Search } from "./reach/paths-of-word.ts";
 import { behindLink, spellingsOf, type Written, writtenWords } from "./reach/written-words.ts";
@@ -24,10 +24,18 @@ export interface ReachedPaths {
   isAll: boolean;
 }
 
-/** Null when there are too many to look at. `isGuarded` tells whether a folder has a guarded place in it. */
-export function reachedPaths(command: string, place: Place, isGuarded: Search["isGuarded"]): ReachedPaths | null {
+/**
+ * Null when there are too many to look at. `isGuarded` tells whether a folder has a guarded place in it. Where a program
+ * follows links, they are looked for among so many entries.
+ */
+export function reachedPaths(
+  command: string,
+  place: Place,
+  isGuarded: Search["isGuarded"],
+  entriesWithLinks = mostEntries,
+): ReachedPaths | null {
   const search = newSearch(isGuarded);
-  const reach = new Reach(command, place, search);
+  const reach = new Reach(command, place, search, entriesWithLinks);
   const followed =
     place.platform === "win32" ? [inAnyFolder(command, place, search)] : followScript(command, place, search);
   for (const one of followed) {
@@ -74,6 +82,8 @@ class Reach {
   readonly #script: string;
   readonly #place: Place;
   readonly #search: Search;
+  readonly #entriesWithLinks: number;
+  readonly #links = new Map<string, LinksBelow>();
   readonly #targets = new Map<string, FileTarget>();
   readonly #written: Written[] = [];
   readonly #listed: Entered[] = [];
@@ -84,7 +94,8 @@ class Reach {
   #listsUnknown = false;
   #isAll = true;
 
-  constructor(script: string, place: Place, search: Search) {
+  constructor(script: string, place: Place, search: Search, entriesWithLinks: number) {
+    this.#entriesWithLinks = entriesWithLinks;
     this.#script = script;
     this.#place = place;
     this.#search = search;
@@ -109,7 +120,8 @@ class Reach {
     const mayFindHome = openings.some(({ entersFolders }) => entersFolders === "unknown");
     const printsOnly = started.length > 0 && started.every((one) => isPrinter(one, platform));
     const files = [...command.text.matchAll(redirection)].map(([, word = ""]) => ({ word, folders: command.folders }));
-    const opened = written.filter(({ isOfHome }) => mayFindHome || !isOfHome);
+    const sought = openings.flatMap((opening) => (opening.words.includes(opening.sought) ? [] : opening.sought));
+    const opened = written.filter(({ word, isOfHome }) => !sought.includes(word) && (mayFindHome || !isOfHome));
     for (const one of printsOnly ? files : opened) this.#add(one);
     for (const opening of openings) this.#open(opening, command);
   }
@@ -158,7 +170,8 @@ class Reach {
   #enter({ path, followsLinks }: Entered): void {
     this.#targets.set(path, { path, recursive: true });
     if (!followsLinks || !isDirectory(path)) return;
-    const { links, isAll } = linksBelow(path);
+    const { links, isAll } = this.#links.get(path) ?? linksBelow(path, this.#entriesWithLinks);
+    this.#links.set(path, { links, isAll });
     this.#isAll &&= isAll;
     for (const link of links) this.#targets.set(link, { path: link, recursive: true });
   }

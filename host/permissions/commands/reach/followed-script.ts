@@ -190,10 +190,15 @@ function withPlaceholder(text: string): string {
   return sign ? text.replaceAll(sign, anything) : text;
 }
 
-/** What a command prints or has in quotes, with the line ends that are written as "\n". */
+/** What a command prints or has in quotes, with the line ends that are written as "\n" and anything for each "%s". */
 function textsIn(text: string): string[] {
   const [, printed] = /^(?:echo|printf)\s+(.*)$/s.exec(text) ?? [];
   return [...(printed ? [printed.replace(/["']/g, "")] : []), ...quotedTexts(text)]
     .filter((one) => /\s/.test(one))
-    .map((one) => one.replace(/\\[nt]/g, "\n").replace(/^\s*[!@]/gm, ""));
+    .map((one) =>
+      one
+        .replace(/%[sbq]/g, anything)
+        .replace(/\\[nt]/g, "\n")
+        .replace(/^\s*[!@]/gm, ""),
+    );
 }

@@ -7,6 +7,8 @@ import { foldersOfOptions } from "./entered-folders.ts";
 export interface Opening {
   /** Those that can be paths. */
   words: string[];
+  /** What it looks for in them, which is no path. */
+  sought: string;
   /** Of most programs nobody knows. */
   entersFolders: boolean | "unknown";
   /** Begins in its own folder if it is told of no other. */
@@ -23,6 +25,8 @@ interface Program {
   enters?: RegExp;
   startsHere?: boolean;
   onlyLists?: boolean;
+  /** With these it has another program open what it lists. */
+  opensListed?: RegExp;
   /** Its paths stand behind a first word that says what to look for or to do, or before its options. */
   paths?: "behind the first" | "before options";
   /** Follows links with one of these options, in place of those that mean it for most programs. */
@@ -43,7 +47,10 @@ const table: [names: string, program: Program][] = [
     { ...search, enters: /^-[^-]*[rRSd]|^--(?:rec|deref|dir)/, follows: /^-[^-]*[RS]|^--deref/ },
   ],
   ["git", { startsHere: true, enters: /^--(?:no-i|work-tree)/ }],
-  ["fd", { ...search, ...list, enters: always, findsHidden: /^-[^-]*[uH]|^--(?:hid|unr)/ }],
+  [
+    "fd",
+    { ...search, ...list, enters: always, findsHidden: /^-[^-]*[uH]|^--(?:hid|unr)/, opensListed: /^-[xX]$|^--exec/ },
+  ],
   ["find", { ...list, enters: always, paths: "before options" }],
   ["tree", { ...list, enters: always, follows: /^-[^-]*l/ }],
   ["ls dir gci get-childitem", { ...list, enters: /^-[^-]*R|^-r(?:ec|$)|^--rec|^-s$/ }],
@@ -81,9 +88,10 @@ export function openingOf([program = "", ...args]: readonly string[], platform: 
   const entersFolders = known ? has(known.enters) : "unknown";
   return {
     words: known ? pathsAmong(args, known) : pathsAmong(args, {}).filter((word) => !word.includes("=")),
+    sought: known?.startsHere && known.paths === "behind the first" ? (plainWords(args)[0] ?? "") : "",
     entersFolders,
     startsHere: known?.startsHere === true && entersFolders === true,
-    onlyLists: known?.onlyLists === true,
+    onlyLists: known?.onlyLists === true && !has(known.opensListed),
     followsLinks: has(known?.follows ?? followsLinks),
     passesOverHidden: known?.findsHidden !== undefined && !has(known.findsHidden),
   };
@@ -102,6 +110,9 @@ function pathsAmong(args: readonly string[], { paths }: Program): string[] {
     const folders = foldersOfOptions(args);
     return args.filter((word) => !folders.includes(word));
   }
-  const plain = args.filter((word, index) => !word.startsWith("-") && !takesValue.test(args[index - 1] ?? ""));
+  const plain = plainWords(args);
   return args.some((word) => givesFirst.test(word)) ? plain : plain.slice(1);
 }
+
+const plainWords = (args: readonly string[]) =>
+  args.filter((word, index) => !word.startsWith("-") && !takesValue.test(args[index - 1] ?? ""));

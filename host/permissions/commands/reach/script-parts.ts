@@ -78,7 +78,10 @@ interface AwaitedDocument {
 
 const separator = /\n|&&|\|[|&]?|;+[&|]?|&(?!>)|[()]/y;
 const documentSign = /<<(?!<)-?[ \t]*(?:'([^'\n]*)'|"([^"\n]*)"|(\\?)([^\s;&|<>()'"`]+))/y;
+const arithmetic = /\(\([^;|&()\n]*\)\)/y;
 const plainText = /<<<|[ \t\r]+|[^\s;&|()<>'"`\\$#]+/y;
+/** To read a longer text at each bracket would take ever longer. */
+const longestKeywords = 200;
 const beforeGroup = /^\s*(?:(?:if|then|else|elif|while|until|do|!|time|\{)\s+)*$/;
 
 /** Reads up to each operator. A bracket that opens or closes a group is a piece of its own. */
@@ -107,6 +110,12 @@ class ScriptReader {
     yield this.#command;
   }
 
+  /** Whether there are only keywords so far, so that a bracket opens a group. */
+  get #isAtStart(): boolean {
+    const { text } = this.#command;
+    return text.length < longestKeywords && beforeGroup.test(text);
+  }
+
   #match(pattern: RegExp): RegExpExecArray | null {
     pattern.lastIndex = this.#position;
     const match = pattern.exec(this.#source);
@@ -116,18 +125,20 @@ class ScriptReader {
 
   #readOperator(): string | null {
     const start = this.#position;
+    arithmetic.lastIndex = start;
+    const isArithmetic = arithmetic.test(this.#source);
     const [operator] = this.#match(separator) ?? [];
-    // As in "2>&1" and "a=(b c)".
+    // As in "2>&1", "((a < b))" and "a=(b c)".
     const isPartOfWord =
-      (operator === "&" && /[<>]$/.test(this.#command.text)) ||
-      (operator === "(" && !beforeGroup.test(this.#command.text));
+      (operator === "&" && /[<>]/.test(this.#source.charAt(start - 1))) ||
+      (operator === "(" && (isArithmetic || !this.#isAtStart));
     if (isPartOfWord) this.#position = start;
     return isPartOfWord ? null : (operator ?? null);
   }
 
   #readWord(): void {
     const start = this.#position;
-    if (/^\s?$/.test(this.#command.text.slice(-1)) && this.#match(/#[^\n]*/y)) return;
+    if (/^[\s;&|()]?$/.test(this.#source.charAt(start - 1)) && this.#match(/#[^\n]*/y)) return;
     const document = this.#match(documentSign);
     if (document) {
       const [, single, double, backslash, plain] = document;

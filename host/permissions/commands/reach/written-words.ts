@@ -18,7 +18,7 @@ export interface Written {
 const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME/i;
 
 export function writtenWords({ text, folders, linked, isAnywhere }: FollowedCommand, place: Place): Written[] {
-  const words = looseWords(withoutMessage(text), place.platform).filter((word) => !isUnknown(word));
+  const words = looseWords(withoutMessages(text), place.platform).filter((word) => !isUnknown(word));
   const rests = words.filter((word) => isRestOfHome(word, folders, place));
   const atHome = (word: string) => `~/${word.replace(/^\//, "")}`;
   return [
@@ -36,9 +36,11 @@ const namesPlace = (word: string) => !word.startsWith(anything) && !/^[./]*$/.te
 /** Behind a link that the script has made, a path goes on from the link's target. */
 export const behindLink = (word: string): string => word.replace(/^[^/]*\/?/, "./");
 
-/** What a commit says is no path. */
-const withoutMessage = (text: string): string =>
-  text.replace(/^(git\s.*?\s(?:-[a-zA-Z]*m|--message)[\s=]*)(?:"(?:\\.|[^"\\])*"|'[^']*')/s, "$1");
+/** What is said in a commit or on a page of the project's host is no path. */
+const withoutMessages = (text: string): string =>
+  /^(?:git|gh|glab)\s/.test(text)
+    ? text.replace(/(\s(?:-[a-zA-Z]*[mbt]|--(?:message|body|title|notes))[\s=]*)(?:"(?:\\.|[^"\\])*"|'[^']*')/g, "$1")
+    : text;
 
 /** A program that finds the home folder by itself is told only the rest of a path, such as "/.ssh/id_rsa". */
 function isRestOfHome(word: string, folders: readonly string[], { homePath }: Place): boolean {
