@@ -15,7 +15,7 @@ import {
   summarizeIndex,
   withGitSettings,
 } from "../../core/programs/git-inspection.ts";
-import { placesOfGit } from "../../permissions/commands/git-places.ts";
+import { placesOfGit, writtenCommands } from "../../permissions/commands/git-places.ts";
 import { actionIndex, isGit } from "../../permissions/commands/git-words.ts";
 import { submoduleLeadsToOtherFiles } from "../../permissions/commands/own-history.ts";
 import { onlyLooks } from "../../permissions/commands/project-programs.ts";
@@ -24,7 +24,6 @@ import { gitInspectionStart, isReadOnlyShellCommand } from "../../permissions/co
 import { submoduleFoldersOf } from "../../permissions/commands/repository-files.ts";
 import { isShellInvocation } from "../../permissions/commands/shell-invocation.ts";
 import { executableName, isInstalledProgram } from "../../permissions/commands/syntax/executable-name.ts";
-import { extractCommands } from "../../permissions/commands/syntax/extract-commands.ts";
 import { isDirectory } from "../../permissions/security/is-directory.ts";
 
 interface HowStarted {
@@ -97,10 +96,7 @@ async function quietGit(
   const runsProjectCode =
     commands.some(
       ([name = "", first = ""]) => interpreters.has(executableName(name, platform)) && !tellsOrCarries.test(first),
-    ) ||
-    extractCommands(["sh", "-c", command], platform).commands.some(
-      ([name = ""]) => !isInstalledProgram(name, platform),
-    );
+    ) || writtenCommands(command, platform).some(([name = ""]) => !isInstalledProgram(name, platform));
   if (gits.length === 0 || runsProjectCode) return withGitSettings(environment, [noMonitor]);
   const places = placesOfGit(command, { folder: cwd, homePath: homedir(), platform });
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.

@@ -38,8 +38,8 @@ export function placesOfGit(command: string, place: Place): GitPlaces {
     const name = executableName(one[0] ?? "", platform);
     if (name === "ln") return linksPlainFile(one, folders) ? [] : null;
     if (!indirectCommands(one, platform).some((started) => isGit(started, platform))) return [];
-    if (name === "find") return takesFoundFolder(one, platform) ? treesNamed(one, name) : [];
-    if (name === "xargs") return treesOfInput(one, extractCommands(["sh", "-c", command], platform).commands, platform);
+    if (name === "find") return treesOfFind(one, place);
+    if (name === "xargs") return treesOfInput(one, writtenCommands(command, platform), place);
     return name === "parallel" ? null : [];
   });
   const starts = trees.flatMap((one) => one ?? []);
@@ -50,45 +50,65 @@ export function placesOfGit(command: string, place: Place): GitPlaces {
   return { folders, found: found ?? [], isAll, isTold };
 }
 
-function takesFoundFolder(find: readonly string[], platform: Platform): boolean {
-  const exec = find.findIndex((word) => /^-(?:exec|ok)(?:dir)?$/.test(word));
-  const started = find.slice(exec + 1);
-  return find[exec]!.endsWith("dir") || !isGit(started, platform) || isToldWhere(started, "{}");
-}
+/** The commands of the text alone, without any guess at what an argument may start. */
+export const writtenCommands = (text: string, platform: Platform): string[][] =>
+  extractCommands([platform === "win32" ? "powershell" : "sh", "-c", text], platform).commands;
 
-/** Whether such a word stands where git is told in which folder to work, or what to do. */
-const isToldWhere = (git: readonly string[], placeholder: string) =>
-  git.slice(0, actionIndex(git) + 1).some((word) => word.includes(placeholder));
+/** The words that tell git in which folder to work, or what to do, as far as they hold a name that is found. */
+const foundNames = (git: readonly string[], placeholder: string): string[] =>
+  git.slice(0, actionIndex(git) + 1).filter((word) => word.includes(placeholder));
+
+const isWholePath = (word: string, placeholder: string) =>
+  ["", "/", "/.git"].includes(word.replace(/^--(?:git-dir|work-tree)=/, "").replace(placeholder, ""));
+
+function treesOfFind(find: readonly string[], place: Place): Tree[] | null {
+  const names = find.flatMap((option, index) => {
+    if (!/^-(?:exec|ok)(?:dir)?$/.test(option)) return [];
+    const started = find.slice(index + 1);
+    return option.endsWith("dir") || !isGit(started, place.platform) ? ["{}"] : foundNames(started, "{}");
+  });
+  if (names.length === 0) return [];
+  const isAbove = (word: string) => find.includes(".git") && word === "{}/..";
+  return names.every((word) => isWholePath(word, "{}") || isAbove(word)) ? treesNamed(find, place) : null;
+}
 
 /** Whatever paths and options these are given besides, git goes nowhere else and starts nothing. */
 const takesPaths = new Set(words("add rm mv restore checkout reset"));
 const passOn = new Set(words("git xargs cd grep head tail sort uniq"));
-const valueOption = /^-[InPLsEdaJR]$/;
+const valueOption = /^-[0rtpx]*[InPLsEdaJR]$/;
+const replacing = / -(?:[0rtpx]*[IJ] ?|-replace=)(\S+)/;
 
-function treesOfInput(xargs: readonly string[], commands: readonly string[][], platform: Platform): Tree[] | null {
+function treesOfInput(xargs: readonly string[], commands: readonly string[][], place: Place): Tree[] | null {
   const program = xargs.findIndex((word, at) => at > 0 && !word.startsWith("-") && !valueOption.test(xargs[at - 1]!));
   const started = xargs.slice(program);
-  if (!isGit(started, platform)) return null;
-  const [, placeholder = "{}"] = / -[IJ] ?(\S+)/.exec(xargs.slice(0, program).join(" ")) ?? [];
-  if (!isToldWhere(started, placeholder)) return takesPaths.has(started[actionIndex(started)] ?? "") ? [] : null;
+  if (!isGit(started, place.platform)) return null;
+  const [, placeholder = "{}"] = replacing.exec(xargs.slice(0, program).join(" ")) ?? [];
+  const names = foundNames(started, placeholder);
+  if (names.length === 0) return takesPaths.has(started[actionIndex(started)] ?? "") ? [] : null;
+  if (!names.every((word) => isWholePath(word, placeholder))) return null;
   const listed = commands.map((one) => {
-    const name = executableName(one[0] ?? "", platform);
+    const name = executableName(one[0] ?? "", place.platform);
     if (passOn.has(name)) return [];
-    return ["find", "ls", "echo", "printf"].includes(name) ? treesNamed(one, name) : null;
+    return ["find", "ls", "echo"].includes(name) ? treesNamed(one, place) : null;
   });
   return listed.every((one) => one !== null) ? listed.flat() : null;
 }
 
-function treesNamed([, ...args]: readonly string[], name: string): Tree[] {
+/** Below which folders the names lie that such a command prints. Null where the shell or the program changes them. */
+function treesNamed([program = "", ...args]: readonly string[], { platform, homePath }: Place): Tree[] | null {
+  const name = executableName(program, platform);
+  const isFind = name === "find";
   const firstTest = args.findIndex((word) => /^[-(!]/.test(word));
-  const named = name === "find" && firstTest >= 0 ? args.slice(0, firstTest) : args;
   const limit = args.includes("-maxdepth") ? Number(args[args.indexOf("-maxdepth") + 1]) : Number.POSITIVE_INFINITY;
-  const starts = named.filter((word) => !word.startsWith("-"));
-  return (starts.length > 0 ? starts : ["."]).map((word) => {
-    const [fixed = ""] = /^(?:[^*?[\]]*\/)?/.exec(word) ?? [];
-    return name === "find"
-      ? { start: word, depth: limit }
-      : { start: fixed || ".", depth: word.slice(fixed.length).split("/").length + 1 };
+  const printsContent = name === "ls" && !args.some((word) => /^-[^-]*d/.test(word));
+  const named = (isFind && firstTest >= 0 ? args.slice(0, firstTest) : args).filter((word) => !word.startsWith("-"));
+  if (named.some((word) => /[\\\s]|^~[^/]/.test(word))) return null;
+  return (named.length > 0 ? named : ["."]).map((word) => {
+    const path = word.replace(/^~/, () => homePath);
+    const [fixed = ""] = /^(?:[^*?]*\/)?(?=[^/]*[*?])/.exec(path) ?? [path];
+    const matched = path.slice(fixed.length);
+    const levels = matched.includes("**") ? Number.POSITIVE_INFINITY : matched.split("/").filter(Boolean).length;
+    return { start: fixed || ".", depth: levels + (isFind ? limit : Number(printsContent)) };
   });
 }
 
@@ -106,8 +126,9 @@ function repositoriesIn(trees: Tree[]): string[] | null {
   let looks = 0;
   for (const { start, depth } of trees) {
     if (++looks > mostLooks) return null;
-    if (looksLikeRepository(start)) found.add(start);
-    for (const entry of entriesOf(start)) {
+    const entries = entriesOf(start);
+    if (entries.some(({ name }) => name.toUpperCase() === "HEAD") && looksLikeRepository(start)) found.add(start);
+    for (const entry of entries) {
       const path = join(start, entry.name);
       if (entry.name === ".git") found.add(start);
       else if (depth > 0 && entry.isDirectory()) trees.push({ start: path, depth: depth - 1 });

@@ -506,7 +506,9 @@ test.each([
   [`${tooled(".")}; mkdir -p app/.git`, "cd app && git commit -m x"],
   [`${tooled(".")}; mv .git/hooks .githooks; git config --global core.hooksPath .githooks`, "git commit -am x"],
   [`${changedRepository}; ${tooled("s")}`, "find . -maxdepth 1 -exec git -C '{}' checkout -b topic ';'"],
+  [`${changedRepository}; ${tooled("~/s")}`, "find ~/s* -maxdepth 0 -exec git add {} + -exec git -C {} stash ';'"],
   [`${changedRepository}; ${tooled("s")}`, "ls | xargs -I{} git -C {} checkout -b topic"],
+  [`${changedRepository}; ${tooled("s/t")}`, "echo t | xargs -0IT git -C s/T checkout -b topic"],
   [`${changedRepository}; ${tooled("s")}`, "echo -C s checkout -b topic | xargs git"],
 ])("after `%s`, `%s` asks for the programs that it would start", async (trap, command) => {
   const project = await openProject(trap);
