@@ -13,7 +13,15 @@ import { enteredFolders, mostFolders, startedCommands } from "./reach/entered-fo
 import { type FollowedCommand, followScript, toldByPipe } from "./reach/followed-script.ts";
 import { type LinksBelow, linksBelow, mostEntries } from "./reach/links-below.ts";
 import { isPrinter, type Opening, openingOf } from "./reach/opened-words.ts";
-import { isUnknown, mostPaths, newSearch, type Place, pathsOfWord, type Search } from "./reach/paths-of-word.ts";
+import {
+  anything,
+  isUnknown,
+  mostPaths,
+  newSearch,
+  type Place,
+  pathsOfWord,
+  type Search,
+} from "./reach/paths-of-word.ts";
 import { behindLink, spellingsOf, type Written, writtenWords } from "./reach/written-words.ts";
 
 export { mostFolders, type Place, startedCommands };
@@ -57,6 +65,7 @@ export function foldersOfCommand(command: string, place: Place): { folders: stri
 /** PowerShell's syntax isn't followed. */
 const inAnyFolder = (text: string, place: Place, search: Search): FollowedCommand => ({
   text,
+  documents: "",
   folders: enteredFolders(startedCommands(text, place.platform), place, search),
   linked: [],
   isAnywhere: false,
@@ -66,12 +75,16 @@ const inAnyFolder = (text: string, place: Place, search: Search): FollowedComman
 const listsNames = /[`(<|*]|\bread\b|-exec/;
 /** They read from a pipe what to open, or what to run. */
 const readsNames =
-  /\|\s*(?:perl|python\d?|ruby|node|(?:ba|z)?sh|tar|cpio|rsync|zip|%|foreach\S*|gc|get-content|select-string)(?![\w.-])/i;
+  /\|\s*(?:perl|python\d?|ruby|node|ed|ex|awk.*getline|(?:ba|z)?sh|tar|cpio|rsync|zip|%|foreach\S*|gc|get-content|select-string)(?![\w.-])/i;
 const namesHome = /\bHOME\b|homedir|expanduser/;
 const namesAbove = /\bdirname ["']?\$\{?PWD|\bpwd *\|.*\bdirname\b/;
 const redirection = />[>&|]*\s*([^\s;&|<>]+)/g;
 
-const isListed = (word: string) => isUnknown(word) || /\*\*|[*?[].*\//.test(word);
+/** Such a pattern enters all folders below, and the hidden ones where patterns find those. */
+const entersBelow = new RegExp(`^(.*?)(\\*\\*|${anything}{2})`);
+/** Nothing but what the shell finds there tells what such a word means. */
+const isOpen = (word: string) => word.startsWith(anything) && !/[\w.~$-]/.test(word);
+const isListed = (word: string) => isOpen(word) || /\*\*|[*?[].*\//.test(word);
 
 interface Entered {
   path: string;
@@ -117,12 +130,15 @@ class Reach {
 
     const started = startedCommands(command.text, platform);
     const openings = started.flatMap((one) => openingOf(one, platform) ?? []);
-    const mayFindHome = openings.some(({ entersFolders }) => entersFolders === "unknown");
     const printsOnly = started.length > 0 && started.every((one) => isPrinter(one, platform));
     const files = [...command.text.matchAll(redirection)].map(([, word = ""]) => ({ word, folders: command.folders }));
     const sought = openings.flatMap((opening) => (opening.words.includes(opening.sought) ? [] : opening.sought));
-    const opened = written.filter(({ word, isOfHome }) => !sought.includes(word) && (mayFindHome || !isOfHome));
-    for (const one of printsOnly ? files : opened) this.#add(one);
+    const opened = written.filter(({ word, isOfHome }) => !sought.includes(word) && (openings.length > 0 || !isOfHome));
+    for (const one of printsOnly ? files : opened) {
+      this.#add(one);
+      const [, above, pattern] = entersBelow.exec(one.word) ?? [];
+      if (above !== undefined) this.#add({ ...one, word: `${above}${pattern === "**" ? "*" : "."}` }, true);
+    }
     for (const opening of openings) this.#open(opening, command);
   }
 
@@ -147,7 +163,7 @@ class Reach {
       (word) => /^[/~$.]/.test(word) || folders.some((folder) => isDirectory(resolve(folder, word))),
     );
     const isHere = (opening.startsHere && !namesFolder) || words.includes(".");
-    const isToldFolder = toldByPipe.test(text) || known.length < words.length || (isAnywhere && isHere);
+    const isToldFolder = toldByPipe.test(text) || words.some(isOpen) || (isAnywhere && isHere);
     this.#opensListed ||= isTold && !onlyLists;
     this.#entersListed ||= entersFolders === true && isToldFolder && !onlyLists;
     this.#listsUnknown ||= entersFolders === true && isToldFolder && onlyLists;
@@ -158,6 +174,7 @@ class Reach {
       ...(isHere ? [...known, "."] : known).flatMap((word) => this.#pathsOf({ word: inside(word), folders })),
       ...known.flatMap((word) => this.#pathsOf({ word: behindLink(word), folders: linked })),
     ];
+    if (opening.followsLinks) paths.push(...linked);
     // Of an unknown program it counts only for folders outside the one in which the script starts.
     const isOutside = (path: string) => !isInside(path, this.#place.folder, this.#place.platform);
     for (const path of entersFolders === "unknown" ? paths.filter(isOutside) : paths) {

@@ -11,12 +11,17 @@ import { type Command, type Group, type Part, scriptParts } from "./script-parts
 /** A command with its values filled in, and where it may run. */
 export interface FollowedCommand {
   text: string;
+  /** What its program reads of the script itself. */
+  documents: string;
   folders: string[];
   /** The targets of the links that the script has made before: a path behind such a link goes on from there. */
   linked: string[];
   /** The script has changed to a folder that only the shell knows. */
   isAnywhere: boolean;
 }
+
+/** What these are given is only printed, or written to a file. */
+const writesDocument = /^(?:cat|tee|git|gh)\b/;
 
 /** How deep texts are followed that one shell hands to another, and functions that call functions. */
 const deepestScripts = 4;
@@ -32,7 +37,7 @@ const longestMade = 500;
 /** These run a command in the shell itself, so that its change of folder lasts. */
 const staysInShell = new Set(words("cd pushd chdir builtin command eval noglob nocorrect repeat"));
 
-const letsPatternsFindHidden = /dot_?glob|glob_?dots|\*\(\w*D/i;
+const letsPatternsFindHidden = /dot_?glob|glob_?dots|DOT_?GLOB|GLOB_?DOTS|\*\S*\([.^/a-zA-Z]{0,4}D[.^/a-zA-Z]{0,3}\)/;
 
 const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])];
 
@@ -114,15 +119,15 @@ class ScriptWalk {
     const handed = this.#runsTexts ? [...textsIn(told), ...documents] : [];
     for (const script of [...inner, ...handed]) this.#runApart(scriptParts(script), start);
     const [folder = this.#place.folder] = start;
-    const whole = isTold ? [told, ...documents].join(" ") : text;
-    const ends = readingsOf(whole, this.#values, { ...this.#place, folder }).map((reading) => {
+    const read = writesDocument.test(text) ? "" : documents.join("\n");
+    const ends = readingsOf(told, this.#values, { ...this.#place, folder }).map((reading) => {
       noteValues(reading, this.#values, start);
-      return this.#runReading(reading, start);
+      return this.#runReading(reading, read, start);
     });
     return [...new Set(ends.flat())];
   }
 
-  #runReading(text: string, start: string[]): string[] {
+  #runReading(text: string, documents: string, start: string[]): string[] {
     this.#commandsLeft -= 1;
     if (this.#commandsLeft < 0) this.#search.stepsLeft = -1;
     const { platform } = this.#place;
@@ -130,7 +135,7 @@ class ScriptWalk {
     const changes = started.filter((command) => changesFolder(command, platform));
     const others = started.filter((command) => !changes.includes(command));
     const folders = start.flatMap((folder) => enteredFolders(others, { ...this.#place, folder }, this.#search));
-    this.#note(text, folders);
+    this.#note(text, documents, folders);
 
     const name = executableName(/^\S*/.exec(text)![0], platform);
     if (name === "ln")
@@ -152,10 +157,12 @@ class ScriptWalk {
     return end;
   }
 
-  #note(text: string, folders: string[]): void {
-    const noted = this.#commands.get(text);
-    this.#commands.set(text, {
+  #note(text: string, documents: string, folders: string[]): void {
+    const key = `${text}\0${documents}`;
+    const noted = this.#commands.get(key);
+    this.#commands.set(key, {
       text,
+      documents,
       folders: union(noted?.folders ?? [], folders),
       linked: this.#linked,
       isAnywhere: this.#isAnywhere || noted?.isAnywhere === true,

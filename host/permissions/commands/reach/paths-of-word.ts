@@ -35,7 +35,7 @@ export const newSearch = (isGuarded: Search["isGuarded"]): Search => ({
 /** Stands for what only the shell knows: unlike "*", it also matches a name that begins with a dot. */
 export const anything = "\u0001";
 /** Whether nothing at all is known of a word. */
-export const isUnknown = (word: string): boolean => word.startsWith(anything) && /^[^\w.~$-]*$/.test(word);
+export const isUnknown = (word: string): boolean => new RegExp(`^${anything}+/?$`).test(word);
 
 const wildcard = new RegExp(String.raw`[*?[\]${anything}]`);
 const unknownStart = new RegExp(`^(${anything}[^/]*)/([^${anything}/.].*|\\.[^/].*)$`);

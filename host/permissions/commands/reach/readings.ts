@@ -1,5 +1,5 @@
 // What a command says once its variables, braces and the scripts in it are filled in, as far as the text tells.
-import { relative, sep } from "node:path";
+import { basename, relative, sep } from "node:path";
 import { isInside } from "../../../core/path-identity.ts";
 import { repositoryRootOf } from "../../../core/programs/git.ts";
 import { anything, ownFolderSign, type Place } from "./paths-of-word.ts";
@@ -20,7 +20,9 @@ export function readingsOf(text: string, values: Values, place: Place): string[]
     // As in "~/.(ssh|x)".
     .replace(/"[^"]*"|'[^']*'|(?<=[\w./~*])\([^()\s]+\)/g, (part) => (part.startsWith("(") ? anything : part))
     .replace(/\$(\w+(?::[hAa])+)\b/g, (_, changed: string) => `\${${changed}}`)
-    .replace(/\$\{(HOME|PWD)\}(?!\w)/g, "$$$1");
+    .replace(/\$\{(HOME|PWD)\}(?!\w)/g, "$$$1")
+    // "~-" is the folder before, and a name can be given to any folder.
+    .replace(/(?<=\s)~(-|\w+)(?=[/\s]|$)/g, (sign, name) => (name === basename(place.homePath) ? sign : anything));
   let readings = inBraces([known]);
   for (let depth = 0; depth < deepestNesting && readings.some((one) => one.includes("${")); depth += 1) {
     readings = withAll(readings, /\$\{([^{}]*)\}/g, (inside) => expanded(inside, values, place));
@@ -81,6 +83,8 @@ function inBraces(texts: string[]): string[] {
 
 /** The value of "${inside}". */
 function expanded(inside: string, values: Values, place: Place): string[] {
+  // The value of another variable, which that one names.
+  if (/^(?:!|\([^)]*P)/.test(inside)) return [anything];
   const [, name = "", change = ""] = /^(?:\([^)]*\)|[=~^!])?(\w+|[@*])(?:\[[^\]]*\])?(.*)$/s.exec(inside) ?? [];
   const own = name === "HOME" || name === "PWD" ? [`$${name}`] : (values.get(name) ?? []);
   const [, instead] = /^:?[-=+?](.*)$/s.exec(change) ?? [];
@@ -114,7 +118,8 @@ const printers: [script: RegExp, printed: (path: string, place: Place) => string
   [/^mktemp(?: -\w+)*$/, () => "/tmp/new"],
   [new RegExp(`^dirname (?:-- )?${knownPath}$`), (path) => (path.startsWith(anything) ? anything : above(path, 1))],
   [new RegExp(`^(?:realpath|readlink|cd)(?: -\\w+)* ${knownPath}(?: *(?:&&|;) *pwd(?: -\\w)?)?$`), fromHere],
-  [new RegExp(`^(?:echo|ls)(?: -\\w+)* ${knownPath}$`), (path) => path],
+  [new RegExp(`^(?:echo|ls -\\w*d\\w*) ${knownPath}$`), (path) => path],
+  [/^cd *(?:&&|;) *pwd$/, () => "~"],
 ];
 
 function printedBy(script: string, place: Place): string {

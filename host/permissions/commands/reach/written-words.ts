@@ -17,7 +17,9 @@ export interface Written {
 
 const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME/i;
 
-export function writtenWords({ text, folders, linked, isAnywhere }: FollowedCommand, place: Place): Written[] {
+export function writtenWords(command: FollowedCommand, place: Place): Written[] {
+  const { documents, folders, linked, isAnywhere } = command;
+  const text = documents === "" ? command.text : `${command.text}\n${documents}`;
   const words = looseWords(withoutMessages(text), place.platform).filter((word) => !isUnknown(word));
   const rests = words.filter((word) => isRestOfHome(word, folders, place));
   const atHome = (word: string) => `~/${word.replace(/^\//, "")}`;
