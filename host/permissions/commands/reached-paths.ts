@@ -83,8 +83,8 @@ const redirection = />[>&|]*\s*([^\s;&|<>]+)/g;
 /** Such a pattern enters all folders below, and the hidden ones where patterns find those. */
 const entersBelow = new RegExp(`^(.*?)(\\*\\*|${anything}{2})`);
 /** Nothing but what the shell finds there tells what such a word means. */
-const isOpen = (word: string) => word.startsWith(anything) && !/[\w.~$-]/.test(word);
-const isListed = (word: string) => isOpen(word) || /\*\*|[*?[].*\//.test(word);
+const saysNothing = (word: string) => word.startsWith(anything) && !/[\w.~$-]/.test(word);
+const isListed = (word: string) => saysNothing(word) || /\*\*|[*?[].*\//.test(word);
 
 interface Entered {
   path: string;
@@ -101,9 +101,11 @@ class Reach {
   readonly #written: Written[] = [];
   readonly #listed: Entered[] = [];
   #names = 0;
-  /** Something opens what is listed, or even enters it. */
+  /** Something opens what is listed. */
   #opensListed: boolean;
+  /** Something enters a folder that it is told of by a pipe, a listing or an unknown value. */
   #entersListed = false;
+  /** The same of a program that only lists what is there, which matters if another one opens that. */
   #listsUnknown = false;
   #isAll = true;
 
@@ -142,6 +144,7 @@ class Reach {
     for (const opening of openings) this.#open(opening, command);
   }
 
+  /** What is listed can be every path that was written, and every link in the project. */
   readListed(): void {
     if (!this.#opensListed && !this.#entersListed) return;
     this.#entersListed ||= this.#listsUnknown;
@@ -163,7 +166,7 @@ class Reach {
       (word) => /^[/~$.]/.test(word) || folders.some((folder) => isDirectory(resolve(folder, word))),
     );
     const isHere = (opening.startsHere && !namesFolder) || words.includes(".");
-    const isToldFolder = toldByPipe.test(text) || words.some(isOpen) || (isAnywhere && isHere);
+    const isToldFolder = toldByPipe.test(text) || words.some(saysNothing) || (isAnywhere && isHere);
     this.#opensListed ||= isTold && !onlyLists;
     this.#entersListed ||= entersFolders === true && isToldFolder && !onlyLists;
     this.#listsUnknown ||= entersFolders === true && isToldFolder && onlyLists;

@@ -37,6 +37,7 @@ const longestMade = 500;
 /** These run a command in the shell itself, so that its change of folder lasts. */
 const staysInShell = new Set(words("cd pushd chdir builtin command eval noglob nocorrect repeat"));
 
+/** By an option of the shell, or by a "D" behind the pattern, as in "*(D)". */
 const letsPatternsFindHidden = /dot_?glob|glob_?dots|DOT_?GLOB|GLOB_?DOTS|\*\S*\([.^/a-zA-Z]{0,4}D[.^/a-zA-Z]{0,3}\)/;
 
 const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])];
@@ -104,12 +105,10 @@ class ScriptWalk {
     return folders;
   }
 
+  /** In a shell of its own, whose changes of folder end with it. */
   #runApart(parts: readonly Part[], start: string[]): void {
-    if (this.#depth >= deepestScripts) return;
     const isAnywhere = this.#isAnywhere;
-    this.#depth += 1;
-    this.run(parts, start);
-    this.#depth -= 1;
+    this.#call(parts, start);
     this.#isAnywhere = isAnywhere;
   }
 
@@ -138,22 +137,24 @@ class ScriptWalk {
     this.#note(text, documents, folders);
 
     const name = executableName(/^\S*/.exec(text)![0], platform);
-    if (name === "ln")
-      this.#linked = union(
-        this.#linked,
-        folders.filter((path) => !start.includes(path)),
-      );
-    if (name === "popd") return this.#visited;
     const body = this.#functions.get(name);
-    if (body && this.#depth < deepestScripts) {
-      this.#depth += 1;
-      const end = this.run(body, start);
-      this.#depth -= 1;
-      return end;
+    if (body) return this.#call(body, start);
+    if (name === "popd") return this.#visited;
+    if (name === "ln") {
+      const targets = folders.filter((path) => !start.includes(path));
+      this.#linked = union(this.#linked, targets);
     }
     if (!staysInShell.has(name)) return start;
     const end = changes.reduce((from, [, ...args]) => this.#change(args, from), start);
     this.#visited = union(this.#visited, end);
+    return end;
+  }
+
+  #call(body: readonly Part[], start: string[]): string[] {
+    if (this.#depth >= deepestScripts) return start;
+    this.#depth += 1;
+    const end = this.run(body, start);
+    this.#depth -= 1;
     return end;
   }
 
@@ -169,6 +170,7 @@ class ScriptWalk {
     });
   }
 
+  /** The folders after "cd" with these words. */
   #change(args: string[], start: string[]): string[] {
     if (args.includes("-")) return this.#visited;
     const named = args.filter((word) => !word.startsWith("-"));

@@ -135,7 +135,7 @@ function fromHere(path: string): string {
 }
 
 /** Signs that mean something to the shell are left open. */
-export const spelled = (path: string): string => path.replace(/[^\p{L}\p{N}/._-]+/gu, anything);
+const spelled = (path: string): string => path.replace(/[^\p{L}\p{N}/._-]+/gu, anything);
 
 const given = /(?:^|\s)(\w+)\+?=(\([^()]*\)|(?:"(?:\\.|[^"\\])*"|'[^']*'|[^\s;&|()"'])*)/g;
 const listed = /^(?:for|select)\s+(\w+)\s+in\s+(.*)$/s;
