@@ -100,6 +100,7 @@ class Reach {
   readonly #targets = new Map<string, FileTarget>();
   readonly #written: Written[] = [];
   readonly #listed: Entered[] = [];
+  readonly #counted = new Set<string>();
   #names = 0;
   /** Something opens what is listed. */
   #opensListed: boolean;
@@ -126,7 +127,11 @@ class Reach {
   read(command: FollowedCommand): void {
     const { platform } = this.#place;
     const written = writtenWords(command, this.#place);
-    this.#names += written.reduce((sum, { word }) => sum + word.split(/[\\/]/).length, 0);
+    for (const { word, folders } of written) {
+      const key = [word, ...folders].join("\0");
+      if (!this.#counted.has(key)) this.#names += word.split(/[\\/]/).length;
+      this.#counted.add(key);
+    }
     if (this.#names > mostPaths) return;
     this.#written.push(...written);
 
