@@ -38,7 +38,8 @@ const longestMade = 500;
 const staysInShell = new Set(words("cd pushd chdir builtin command eval noglob nocorrect repeat"));
 
 /** By an option of the shell, or by a "D" behind the pattern, as in "*(D)". */
-const letsPatternsFindHidden = /dot_?glob|glob_?dots|DOT_?GLOB|GLOB_?DOTS|\*\S*\([.^/a-zA-Z]{0,4}D[.^/a-zA-Z]{0,3}\)/;
+const letsPatternsFindHidden =
+  /dot_?glob|glob_?dots|DOT_?GLOB|GLOB_?DOTS|\*[^\s(]{0,40}\([.^/a-zA-Z]{0,4}D[.^/a-zA-Z]{0,3}\)/;
 
 const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])];
 
