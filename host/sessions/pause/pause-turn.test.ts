@@ -4,9 +4,12 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { refusal } from "../../../dev/gateway/answer.ts";
 import { practiceKey } from "../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import type { ExpertSelection } from "../../../shared/session/queue/submission.ts";
+import { expertSelectionOf } from "../../../shared/skills/expert-catalog.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
+import { getExpertCatalog } from "../../skills/experts/expert-catalog.ts";
 import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
 
 type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
@@ -55,19 +58,26 @@ test.each([true, false])("a full disk pauses the turn and costs no waiting promp
   expect([...thread.statuses(), ...prompts(thread)]).toEqual(["completed", "completed", "First", "Second"]);
 });
 
-test("a prompt whose turn can't begin on a full disk stays in the thread, with the note under it", async () => {
-  const thread = await startScriptedHost();
-  thread.gateway.scriptReplies({ text: "One." }, { text: "Two." });
-  await thread.send("First");
-  await thread.rested();
+/** The disk is full from the moment at which the queued prompt has been saved. Returns how to make room again. */
+async function sendAsDiskFills(thread: Thread, expertContext?: ExpertSelection): Promise<() => void> {
   const save = thread.host.workbenchStateWriter.writeAsync.bind(thread.host.workbenchStateWriter);
   let makeRoom = () => {};
   vi.spyOn(thread.host.workbenchStateWriter, "writeAsync").mockImplementationOnce(async (document) => {
     await save(document);
     makeRoom = fillDisk(thread);
   });
-  await thread.send("Second");
+  const request = { sessionId: thread.sessionId, mutationId: "last", prompt: "Second", attachments: [] };
+  await thread.host.enqueuePrompt({ ...request, expertContext });
   await thread.rested();
+  return makeRoom;
+}
+
+test("a prompt whose turn can't begin on a full disk stays in the thread, with the note under it", async () => {
+  const thread = await startScriptedHost();
+  thread.gateway.scriptReplies({ text: "One." }, { text: "Two." });
+  await thread.send("First");
+  await thread.rested();
+  const makeRoom = await sendAsDiskFills(thread);
   const { messages } = thread.session();
   expect(messages.slice(-3).map(({ content, title }) => [title, content])).toEqual([
     ["Corvanta", "One."],
@@ -78,6 +88,14 @@ test("a prompt whose turn can't begin on a full disk stays in the thread, with t
   makeRoom();
   await thread.resume();
   expect([thread.answer(), ...prompts(thread)]).toEqual(["Two.", "First", "Second"]);
+});
+
+test("a prompt to an expert that a full disk has paused goes on with its expert", async () => {
+  const thread = await startScriptedHost();
+  const makeRoom = await sendAsDiskFills(thread, expertSelectionOf(getExpertCatalog()[0]!));
+  makeRoom();
+  await thread.resume();
+  expect(thread.approval()?.kind).toBe("skill_install");
 });
 
 test("a disk that fills up after an approved command pauses the turn, and the resume doesn't run it again", async () => {

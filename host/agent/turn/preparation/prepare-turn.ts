@@ -94,7 +94,11 @@ export const isImage = ({ kind }: PromptAttachmentSnapshot): boolean => kind ===
 export function showPrompt(
   host: CorvantaBackendHost,
   { sessionId, turnMessageId }: Pick<TurnOwner, "sessionId" | "turnMessageId">,
-  { prompt, displayPrompt = prompt }: Pick<PromptSubmission, "prompt" | "displayPrompt">,
+  {
+    prompt,
+    displayPrompt = prompt,
+    expertContext,
+  }: Pick<PromptSubmission, "prompt" | "displayPrompt" | "expertContext">,
   attachments: readonly PromptAttachmentSnapshot[] = [],
 ): Session {
   const session = changeSession(host, sessionId, (before) => {
@@ -107,7 +111,11 @@ export function showPrompt(
       ...(attachments.length > 0 && { attachmentMemory: mergeAttachmentMemory(before.attachmentMemory, attachments) }),
       messages: [
         ...messages,
-        { ...createMessage("user", promptAuthor(prompt), displayPrompt, blocks), id: turnMessageId },
+        {
+          ...createMessage("user", promptAuthor(prompt), displayPrompt, blocks),
+          id: turnMessageId,
+          ...(expertContext && { expertContext }),
+        },
       ],
     };
   });

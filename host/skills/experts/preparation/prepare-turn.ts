@@ -10,7 +10,7 @@ import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../../sessions/admission/agent-turn.ts";
-import { availableSession, changeSession } from "../../../sessions/state/live-session.ts";
+import { availableSession } from "../../../sessions/state/live-session.ts";
 import { isSameExpert } from "../../../sessions/steering/running-turn.ts";
 import { verifyExpertDependencyFacts } from "../dependency-facts.ts";
 import { getExpertPromptProfile } from "../expert-catalog.ts";
@@ -74,12 +74,7 @@ function persistExpertOriginalTurn(host: CorvantaBackendHost, submission: Expert
   if (known && (known.role !== "user" || !isSameExpert(expertContext, known.expertContext ?? null))) {
     throw new Error("EXPERT_TURN_CONFLICT");
   }
-  if (!known) {
-    showPrompt(host, owner, submission, attachments);
-    changeSession(host, sessionId, ({ messages }) => ({
-      messages: messages.map((message) => (message.id === turnMessageId ? { ...message, expertContext } : message)),
-    }));
-  }
+  if (!known) showPrompt(host, owner, submission, attachments);
   host.setRuntimeTurnMessageId(turnMessageId);
 }
 
