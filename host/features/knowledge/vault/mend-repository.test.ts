@@ -1,18 +1,22 @@
 import { execFileSync } from "node:child_process";
-import { chmodSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { takeDamagedFiles } from "../../../core/storage/damaged-files.ts";
 import { commitSubjects, openVault } from "../vault.fixture.ts";
 
-/** A vault with the articles "a" and "b". */
+/** A vault with the articles "a", which an earlier release has committed, and "b". */
 async function openUsedVault() {
-  const { base, vaultDir } = openVault();
-  const write = async (articleId: string, text = "new") =>
-    base.confirmWrite((await base.proposeWrite(articleId, text)).proposalId);
-  await write("a");
+  const { base, vaultDir } = openVault({ "a.md": "old" });
+  const write = async (articleId: string) =>
+    base.confirmWrite((await base.proposeWrite(articleId, `The text of ${articleId}`)).proposalId);
+  const user = ["-c", "user.name=me", "-c", "user.email=me@localhost"];
+  const git = (...args: string[]) =>
+    execFileSync("git", [...user, ...args], { cwd: vaultDir, encoding: "utf8" }).trim();
+  git("init", "--quiet");
+  git("add", "a.md");
+  git("commit", "--quiet", "--message=[wiki] create a");
   await write("n/b");
-  const git = (...args: string[]) => execFileSync("git", args, { cwd: vaultDir, encoding: "utf8" }).trim();
   const objectOf = (name: string) => git("rev-parse", name).replace(/^../, "objects/$&/");
   const damage = (name: string, change: (content: Buffer) => Buffer) => {
     const path = join(vaultDir, ".git", name);
@@ -26,6 +30,7 @@ async function openUsedVault() {
 
 const half = (content: Buffer) => content.subarray(0, content.length / 2);
 const zeros = (content: Buffer) => Buffer.alloc(content.length);
+const halfZeros = (content: Buffer) => Buffer.concat([half(content), zeros(half(content))]);
 const nothing = () => Buffer.alloc(0);
 
 beforeEach(() => {
@@ -36,6 +41,7 @@ beforeEach(() => {
 test.each([
   ["cut in half", half],
   ["full of zeros", zeros],
+  ["half full of zeros", halfZeros],
   ["empty", nothing],
 ])("an index that is %s is made anew from the newest commit, and the history goes on", async (_, change) => {
   const { vaultDir, write, git, damage, kept } = await openUsedVault();
@@ -65,9 +71,48 @@ test.each([
   expect(takeDamagedFiles()).toMatchObject([{ keptAt: join(vaultDir, aside!), restored: "nothing" }]);
 });
 
-test("a damaged repository in which the user has worked stays as it is", async () => {
+type UsedVault = Awaited<ReturnType<typeof openUsedVault>>;
+
+/** Each returns what ends the trouble. */
+const troubles: Record<string, (vault: UsedVault) => () => void> = {
+  "a broken configuration of the user's": () => {
+    vi.stubEnv("GIT_CONFIG_COUNT", "1");
+    return () => vi.unstubAllEnvs();
+  },
+  "a disk with the objects that is away": ({ vaultDir, objectOf }) => {
+    const newest = join(vaultDir, ".git", objectOf("HEAD"));
+    renameSync(newest, `${newest}.away`);
+    return () => renameSync(`${newest}.away`, newest);
+  },
+  "another git in a repository that lies elsewhere": ({ vaultDir, git }) => {
+    const elsewhere = join(vaultDir, ".elsewhere");
+    git("init", "--quiet", `--separate-git-dir=${elsewhere}`);
+    writeFileSync(join(elsewhere, "index.lock"), "");
+    return () => rmSync(join(elsewhere, "index.lock"));
+  },
+};
+
+test.each(Object.keys(troubles))("%s damages nothing, and the history goes on afterwards", async (name) => {
+  const vault = await openUsedVault();
+  const endTrouble = troubles[name]!(vault);
+  expect((await vault.write("c")).commitSha).toBeNull();
+  endTrouble();
+  await vault.write("d");
+  expect([vault.kept(), takeDamagedFiles()]).toEqual([[], []]);
+  expect((await commitSubjects(vault.vaultDir)).slice(0, 3)).toEqual([
+    "[wiki] create d",
+    "[wiki] create c",
+    "[wiki] create n/b",
+  ]);
+});
+
+test.each([
+  ["a commit", ["commit", "--quiet", "--allow-empty", "--message=mine"]],
+  ["a branch", ["branch", "mine"]],
+  ["what a shortened log no longer tells", ["reflog", "expire", "--expire=now", "--all"]],
+])("a damaged repository in which the user has made %s stays as it is", async (_, work) => {
   const { vaultDir, write, git, objectOf, damage, kept } = await openUsedVault();
-  git("-c", "user.name=me", "-c", "user.email=me@localhost", "commit", "--quiet", "--allow-empty", "--message=mine");
+  git(...work);
   const newest = objectOf("HEAD");
   const content = readFileSync(join(vaultDir, ".git", newest));
   damage(newest, nothing);

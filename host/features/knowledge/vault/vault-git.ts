@@ -2,7 +2,8 @@ import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
-import { hasLostBranch, mendRepository } from "./mend-repository.ts";
+import { mendRepository } from "./mend-repository.ts";
+import { hasLostBranch } from "./repository-damage.ts";
 import { git, isMissing, outputOf, repositoryOf, TIME_LIMIT_MS } from "./run-git.ts";
 import { statIfPresent } from "./vault-files.ts";
 
@@ -52,8 +53,8 @@ async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): P
   const input = [...stream, "get-mark :1", "done", ""].join("\n");
   const last = outputOf(await git(vaultDir, ["fast-import", "--quiet", "--done", "--date-format=now"], { input }));
   // "commit" would do this by itself. A failure only leaves the repository larger. What the user had staged when an index
-  // was damaged hangs on nothing, and must outlive this.
-  await git(vaultDir, ["gc", "--auto", "--quiet", "--no-prune"]);
+  // was damaged hangs on nothing, and must outlive this. The whole log tells a history of ours from one of the user's.
+  await git(vaultDir, ["-c", "gc.reflogExpire=never", "gc", "--auto", "--quiet", "--no-prune"]);
   return last.slice(0, 7);
 }
 
@@ -67,7 +68,8 @@ async function openRepository(vaultDir: string): Promise<string | null> {
     return null;
   }
   const head = outputOf(outcome);
-  if (!head && (await hasLostBranch(vaultDir))) throw new Error("The vault's newest commit can't be found.");
+  if (!head && (await hasLostBranch(repositoryOf(vaultDir))))
+    throw new Error("The vault's newest commit can't be found.");
   return head;
 }
 
