@@ -18,12 +18,18 @@ export interface VaultCommit {
   message: string;
 }
 
+export interface MadeCommits {
+  /** Of the last commit; null when it has nothing to change, or git is missing. */
+  commitSha: string | null;
+  /** Paths that git doesn't take while it takes others, such as one below a linked folder. */
+  refused: readonly string[];
+}
+
 /**
- * Makes these commits of exactly their paths, leaving out those whose files are unchanged. Returns the last one's id, or
- * null when there is none or git is missing. Many commits cost no more than one: starting git is what takes the time.
+ * Makes these commits of exactly their paths, leaving out those whose files are unchanged. Many commits cost no more than
+ * one: starting git is what takes the time.
  */
-export async function gitCommit(vaultDir: string, ...commits: VaultCommit[]): Promise<string | null> {
-  if (commits.length === 0) return null;
+export async function gitCommit(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits> {
   try {
     return await makeCommits(vaultDir, commits);
   } catch (error) {
@@ -32,18 +38,21 @@ export async function gitCommit(vaultDir: string, ...commits: VaultCommit[]): Pr
   }
 }
 
-async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): Promise<string | null> {
+async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits> {
   const head = await openRepository(vaultDir);
-  if (head === null) return null;
+  if (head === null) return { commitSha: null, refused: [] };
   await removeDeadLocks(vaultDir);
-  const changes = await stageChanges(
+  const refused = await stage(
     vaultDir,
     commits.flatMap(({ paths }) => paths),
   );
-  const made = commits
-    .map(({ paths, message }) => ({ message, lines: paths.flatMap((path) => changes.get(path.normalize()) ?? []) }))
-    .filter(({ lines }) => lines.length > 0);
-  if (made.length === 0) return null;
+  const changes = await stagedChanges(vaultDir);
+  const asked = commits.map(({ paths, message }) => ({
+    message,
+    lines: paths.flatMap((path) => changes.get(path.normalize()) ?? []),
+  }));
+  const made = asked.filter(({ lines }) => lines.length > 0);
+  if (made.length === 0) return { commitSha: null, refused };
 
   const stream = made.flatMap(({ message, lines }, index) => {
     const text = `${WIKI_COMMIT_PREFIX} ${message}\n`;
@@ -55,7 +64,7 @@ async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): P
   // "commit" would do this by itself. A failure only leaves the repository larger. What the user had staged when an index
   // was damaged hangs on nothing, and must outlive this. The whole log tells a history of ours from one of the user's.
   await git(vaultDir, ["-c", "gc.reflogExpire=never", "gc", "--auto", "--quiet", "--no-prune"]);
-  return last.slice(0, 7);
+  return { commitSha: made.at(-1) === asked.at(-1) ? last.slice(0, 7) : null, refused };
 }
 
 /** Returns the newest commit, the empty text when there is none yet, or null when git is missing. */
@@ -73,10 +82,24 @@ async function openRepository(vaultDir: string): Promise<string | null> {
   return head;
 }
 
-/** Stores the files, and returns for each changed path the line that tells "fast-import" its change. */
-async function stageChanges(vaultDir: string, paths: readonly string[]): Promise<Map<string, string>> {
+/** Stores the files. Git takes all of them or none, so those that it refuses are searched for, and returned. */
+async function stage(vaultDir: string, paths: readonly string[]): Promise<string[]> {
   // Unlike "add", this also takes a removed file that git never knew.
-  outputOf(await git(vaultDir, ["update-index", "--add", "--remove", "-z", "--stdin"], { input: paths.join("\0") }));
+  const staging = ["update-index", "--add", "--remove", "-z", "--stdin"];
+  const { exitCode, stderr } = await git(vaultDir, staging, { input: paths.join("\0") });
+  if (exitCode === 0) return [];
+  // Fails if it isn't for a path that git failed.
+  outputOf(await git(vaultDir, ["update-index", "--force-write-index"]));
+  if (paths.length === 1) {
+    console.warn(`Git doesn't take ${paths[0]} into the vault's history: ${stderr.trim()}`);
+    return [...paths];
+  }
+  const middle = paths.length >> 1;
+  return [...(await stage(vaultDir, paths.slice(0, middle))), ...(await stage(vaultDir, paths.slice(middle)))];
+}
+
+/** Returns for each staged path the line that tells "fast-import" its change. */
+async function stagedChanges(vaultDir: string): Promise<Map<string, string>> {
   const raw = outputOf(await git(vaultDir, ["diff", "--cached", "--raw", "--no-abbrev", "--no-renames", "-z"]));
   return new Map(
     [...raw.matchAll(/:\d+ (\d+) \w+ (\w+) (\w)\0([^\0]+)\0/g)].map(([, mode, blob, status, path = ""]) => {

@@ -79,13 +79,16 @@ test("an append lands on the article as it is at confirmation; an edited one is 
   await expect(base.confirmWrite(first.proposalId)).rejects.toThrow("Unknown knowledge-base write proposal");
 });
 
-test("what is written while another git holds the vault counts as written, and the next commit takes it along", async () => {
+test("what is written while another git holds the vault counts as written, and the next commit takes along what it can", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const { base, vaultDir } = openVault();
   await base.createStarterTemplates();
   writeFiles(vaultDir, { ".git/index.lock": "" });
   const write = async (id: string) => base.confirmWrite((await base.proposeWrite(id, "new")).proposalId);
   expect(await write("a")).toMatchObject({ articleId: "a", commitSha: null });
+  await write("later a folder");
+  rmSync(join(vaultDir, "later a folder.md"));
+  writeFiles(vaultDir, { "later a folder.md/x": "" });
   rmSync(join(vaultDir, ".git/index.lock"));
   await write("b");
   expect(await commitSubjects(vaultDir)).toEqual([

@@ -11,7 +11,7 @@ import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
 import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
-import { gitCommit, gitLastCommit, type VaultCommit } from "../vault/vault-git.ts";
+import { gitCommit, gitLastCommit, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
 
@@ -66,7 +66,7 @@ export class VaultWriter {
   readonly #pending = new Map<string, PendingKnowledgeWrite>();
   /** It hasn't begun yet, so whoever comes may join it. */
   #nextSharedTurn: SharedTurn | null = null;
-  /** The message for each path that was written while git refused its commit. The next commit takes it along. */
+  /** The message for each path that git hasn't committed yet. The next commit takes along what an earlier one missed. */
   readonly #uncommitted = new Map<string, string>();
 
   constructor(vaultDir: string, language: () => Language) {
@@ -215,18 +215,29 @@ export class VaultWriter {
     });
   }
 
-  /** The files are written by now, so a failing git may cost their commit, and must not make the change a refused one. */
+  /** Takes along what git missed before, unless that is what makes it fail. */
   async #commit(...commits: VaultCommit[]): Promise<string | null> {
     const made = commits.flatMap(({ paths, message }) => paths.map((path) => [path, message] as const));
+    if (made.length === 0) return null;
     for (const [path] of made) this.#uncommitted.delete(path);
     const waiting = Map.groupBy(this.#uncommitted, ([, message]) => message);
     const late = [...waiting].map(([message, entries]) => ({ message, paths: entries.map(([path]) => path) }));
+    for (const [path, message] of made) this.#uncommitted.set(path, message);
+
+    const outcome =
+      (await this.#tryCommits([...late, ...commits])) ?? (late.length > 0 ? await this.#tryCommits(commits) : null);
+    if (!outcome) return null;
+    this.#uncommitted.clear();
+    // Another program may only have held the file, so it gets a second try.
+    for (const [path, message] of made) if (outcome.refused.includes(path)) this.#uncommitted.set(path, message);
+    return outcome.commitSha;
+  }
+
+  /** The files are written by now, so a failing git may cost their commit, and must not make the change a refused one. */
+  async #tryCommits(commits: readonly VaultCommit[]): Promise<MadeCommits | null> {
     try {
-      const commitSha = await gitCommit(this.#vaultDir, ...late, ...commits);
-      this.#uncommitted.clear();
-      return commitSha;
+      return await gitCommit(this.#vaultDir, commits);
     } catch (error) {
-      for (const [path, message] of made) this.#uncommitted.set(path, message);
       warnUnwritten("A change of the vault could not be committed yet.", error);
       return null;
     }
