@@ -7,6 +7,8 @@ export interface RecentSessionSummary {
   /** The user gave it its title. */
   isNamed?: true;
   lastPrompt: string;
+  /** Nothing has happened in it yet, so a new thread may take it over. */
+  isUnused?: true;
   updatedAt: string;
   workspaceName: string;
   workspacePath: string;

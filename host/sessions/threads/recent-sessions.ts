@@ -5,6 +5,7 @@ import type { SessionLifecycleState } from "../../../shared/session/progress/run
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { Session } from "../../../shared/session/session.ts";
+import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { buildProjectSummary } from "../../core/records/project-summary.ts";
 import { buildRecentSessionSummary, latestSessionPrompt } from "../../core/records/recent-session.ts";
 import { lifecycleFromRuntime } from "../../core/records/runtime-summary.ts";
@@ -53,7 +54,8 @@ export function projectRecentSessions(host: CorvantaBackendHost): RecentSessionS
     const isRunning = isSessionRunning(host, session);
     if (!isRunning && isDismissedRevisionDraft(host, session)) return [];
     const lastPrompt = latestSessionPrompt(session, host.sessionInboxSnapshots.get(session.id));
-    return [{ ...row, isRunning, lastPrompt, lifecycleState: shownLifecycle(host, session, isRunning) }];
+    const shown = { ...row, isRunning, lastPrompt, lifecycleState: shownLifecycle(host, session, isRunning) };
+    return [isReusableWorkspaceDraft(session) ? { ...shown, isUnused: true } : shown];
   });
 }
 

@@ -48,7 +48,10 @@ test("a thread is created, renamed and deleted, and nothing of it is left", asyn
   const newer = host.createSessionDraft(workspace("other"));
   host.renameSession({ sessionId: thread.id, title: "  The shop " });
   host.renameSession({ sessionId: thread.id, title: " " });
-  expect(host.projectRecentSessions().map(({ title }) => title)).toEqual(["New task for other", "The shop"]);
+  expect(host.projectRecentSessions().map(({ title, isUnused }) => [title, isUnused])).toEqual([
+    ["New task for other", true],
+    ["The shop", undefined],
+  ]);
   expect(host.attachRuntime({ ...newer, id: thread.id }).title).toBe("The shop");
   host.dispose();
 

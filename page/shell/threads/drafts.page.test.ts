@@ -1,12 +1,15 @@
 import { expect, test } from "vitest";
+import { eventually } from "../../../shared/eventually.fixture.ts";
+import type { Session } from "../../../shared/session/session.ts";
 import { mergeComposerAttachments } from "../../composer/attachments/attachment-list.ts";
 import { attachment, openComposer, skill } from "../../composer/composer.fixture.ts";
 import { getComposerText, setComposerText } from "../../composer/editing/composer-text.ts";
-import { bootstrapData, storedSession } from "../fake-bridge.fixture.ts";
+import { bootstrapData, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { createState, state } from "../state.ts";
 import { refreshBootstrap } from "./bootstrap-refresh.ts";
 import { forgetDraft, keepDrafts } from "./drafts.ts";
 import { enterWelcomeSurface, openNewThreadModal } from "./new-thread.ts";
+import { handleOpenSession } from "./open-thread.ts";
 import { applySessionView } from "./session-view.ts";
 
 const used = (id: string) => storedSession(id, { lifecycleState: "completed" });
@@ -84,4 +87,27 @@ test("a new chat whose draft was sent or deleted starts empty, in no project", a
   expect(shown()).toEqual(["", [], null, "a"]);
   openNewThreadModal();
   expect(shown()).toEqual(["", [], null, ""]);
+});
+
+test("a listed thread without a prompt has a draft of its own, unless it is unused, also before its record is there", async () => {
+  const reading = Promise.withResolvers<Session>();
+  openComposer({ getSession: () => reading.promise });
+  const recentSessions = [
+    recentSession("named", { lifecycleState: "draft" }),
+    recentSession("unused", { lifecycleState: "draft", isUnused: true }),
+  ];
+  state.bootstrap = bootstrapData({ recentSessions });
+  openNewThreadModal();
+  setComposerText("an idea");
+  applySessionView(used("a"));
+
+  void handleOpenSession("named");
+  expect(getComposerText()).toBe("");
+  setComposerText("for the plans");
+  void handleOpenSession("unused");
+  expect(getComposerText()).toBe("an idea");
+  void handleOpenSession("named");
+  reading.resolve(storedSession("named", { customTitle: "Plans" }));
+  await eventually(() => expect(state.session?.customTitle).toBe("Plans"));
+  expect(getComposerText()).toBe("for the plans");
 });

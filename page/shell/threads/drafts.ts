@@ -67,7 +67,11 @@ export function showDraftOf(session: Session): void {
     state.threadStarterSkillBinding &&= { ...state.threadStarterSkillBinding, sessionId: session.id };
     return;
   }
-  if (leaving) leaveDraft(leaving, presentDraft());
+  if (leaving) {
+    leaveDraft(leaving, presentDraft());
+    // Its draft is found again whatever an older record of the thread says.
+    if (leaving !== newChat) noteUsedThread(leaving);
+  }
   const draft = leftDrafts.get(owner);
   leftDrafts.delete(owner);
   showDraft(draft);

@@ -1,4 +1,5 @@
 import { sameWorkspacePath } from "../../../shared/paths.ts";
+import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { stepOutOfPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
@@ -36,9 +37,12 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
   const isLatest = sessionOpenGuard.begin();
   // Once the thread is in view, only another navigation ends its opening.
   const isMeant = () => isLatest() || (state.pendingSessionNavigation === navigation && isViewedSession(sessionId));
+  const summary = findSessionSummary(sessionId);
+  // The list knows it before the thread's record is there, and better than a remembered one.
+  if (summary && !summary.isUnused) noteUsedThread(sessionId);
   const remembered = sessionDetailCache.get(sessionId);
   if (remembered) applySessionView(remembered, navigation);
-  else showAwaitedThread(sessionId);
+  else if (summary && !isViewedSession(sessionId)) showAwaitedThread(summary);
   render();
 
   try {
@@ -65,15 +69,11 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
 }
 
 /** What the list tells of a thread stands for it until its record is there. */
-function showAwaitedThread(sessionId: string): void {
-  const summary = findSessionSummary(sessionId);
-  if (!summary || isViewedSession(sessionId)) return;
-  const { title, workspacePath, lifecycleState, lastPrompt } = summary;
-  if (lastPrompt) noteUsedThread(sessionId);
-  const awaited: Session = { ...createWelcomeSession(workspacePath), id: sessionId, title, lifecycleState };
+function showAwaitedThread({ id, title, workspacePath, lifecycleState }: RecentSessionSummary): void {
+  const awaited: Session = { ...createWelcomeSession(workspacePath), id, title, lifecycleState };
   applySessionView(awaited);
   // Remembered, it would show an empty thread at the next opening.
-  sessionDetailCache.delete(sessionId);
+  sessionDetailCache.delete(id);
 }
 
 /** A thread that could not be opened leaves the user where they were, with all that they have put together. */
