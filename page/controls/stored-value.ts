@@ -28,4 +28,12 @@ export function readStoredJson(key: string): unknown {
   }
 }
 
+export function removeStoredValue(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {
+    // Without storage there is nothing to remove.
+  }
+}
+
 export const writeStoredJson = (key: string, value: unknown): boolean => writeStoredValue(key, JSON.stringify(value));

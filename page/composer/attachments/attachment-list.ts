@@ -3,6 +3,7 @@ import { render as draw } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
 import { canonicalJson } from "../../../shared/canonical-json.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { Session } from "../../../shared/session/session.ts";
 import { hydrateLocalImageElement as hydrateImage } from "../../conversation/media/local-image.ts";
 import { el } from "../../shell/elements.ts";
 import { generations } from "../../shell/guards.ts";
@@ -10,6 +11,7 @@ import { setRuntimeError } from "../../shell/notices.ts";
 import { render } from "../../shell/render.ts";
 import { draftChanged } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
+import { attachToLeftDraft, isDraftShown } from "../../shell/threads/drafts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { closeComposerMentions, rememberMentionPaths } from "../mentions/mention-state.ts";
 import { refreshMentions } from "../mentions/mentions.ts";
@@ -25,7 +27,8 @@ const t = defineTexts({
 const MAX_RECENT_PATHS = 20;
 
 interface Transfer {
-  sessionId: string | undefined;
+  /** In which it began, and for whose draft it is. */
+  session: Session | null;
   placeholder: PromptAttachmentSnapshot;
   status: "receiving" | "error";
   /** Resolves once its records are in the draft, or have failed to get there. */
@@ -65,15 +68,22 @@ export function removeComposerAttachment(id: string): void {
   state.composerAttachments = kept;
 }
 
-/** Shows a chip named `label` while the action runs. Its records are for the thread in which it began. */
+/** For the draft of a thread that the user may have left meanwhile. The caller renders. */
+export function addAttachmentsIn(session: Session | null, records: readonly PromptAttachmentSnapshot[]): void {
+  if (isDraftShown(session)) addComposerAttachments(records);
+  else if (session) attachToLeftDraft(session, withSoundPaths(records));
+}
+
+/** Shows a chip named `label` while the action runs. */
 export async function receiveComposerAttachments(
   action: () => Promise<PromptAttachmentSnapshot[]>,
   label: string,
+  session = state.session,
 ): Promise<void> {
   const id = `attachment-transfer-${crypto.randomUUID()}`;
   const { promise: ended, resolve: end } = Promise.withResolvers<void>();
   const transfer: Transfer = {
-    sessionId: state.session?.id,
+    session,
     placeholder: { id, name: label, path: "", kind: "file", source: "drop", mimeType: null, size: null },
     status: "receiving",
     ended,
@@ -83,7 +93,7 @@ export async function receiveComposerAttachments(
   try {
     const records = await action();
     composerAttachmentTransfers.delete(id);
-    if (isViewed(transfer)) addComposerAttachments(records);
+    addAttachmentsIn(session, records);
   } catch (error) {
     transfer.status = "error";
     if (isViewed(transfer)) setRuntimeError(t("failed"), error);
@@ -103,7 +113,7 @@ export function composerAttachmentsUnderWay(): Promise<boolean> | undefined {
   );
 }
 
-const isViewed = ({ sessionId }: Transfer): boolean => sessionId === state.session?.id;
+const isViewed = ({ session }: Transfer): boolean => isDraftShown(session);
 
 export async function handlePickComposerAttachments(
   mode: "general" | "file" | "directory" | "image" = "general",

@@ -6,6 +6,7 @@ import { storedSession } from "../../shell/fake-bridge.fixture.ts";
 import { generations } from "../../shell/guards.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
+import { applySessionView } from "../../shell/threads/session-view.ts";
 import { attachment, openComposer } from "../composer.fixture.ts";
 import { getComposerText } from "../editing/composer-text.ts";
 import {
@@ -78,17 +79,20 @@ test("a pasted path is text when the clipboard holds no file", async () => {
   await eventually(() => expect(getComposerText()).toBe("C:\\a.txt"));
 });
 
-test("what arrives after a thread switch is dropped, and a failure stays with its own thread", async () => {
+test("what arrives after a thread switch waits in the thread it was meant for, and so does a failure", async () => {
   openComposer();
-  const { session } = state;
+  const [thread, other] = ["thread", "other"].map((id) => storedSession(id, { lifecycleState: "completed" }));
+  applySessionView(thread!);
+  mergeComposerAttachments([attachment("/early.txt")]);
   const transfers = [
     receiveComposerAttachments(async () => [attachment("/late.txt")], "late"),
     receiveComposerAttachments(() => Promise.reject(new Error("disk full")), "broken"),
   ];
-  state.session = storedSession("other");
+  applySessionView(other!);
   await Promise.all(transfers);
   expect([paths(), state.lastError, el.composerAttachmentList.hidden]).toEqual([[], null, true]);
-  state.session = session;
+  applySessionView(thread!);
   render();
+  expect(paths()).toEqual(["/early.txt", "/late.txt"]);
   expect(el.composerAttachmentList.querySelector(".is-error")?.textContent).toContain("broken");
 });

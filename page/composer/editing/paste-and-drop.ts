@@ -1,8 +1,9 @@
+import type { Session } from "../../../shared/session/session.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { defineTexts } from "../../texts/texts.ts";
-import { addComposerAttachments, receiveComposerAttachments } from "../attachments/attachment-list.ts";
+import { addAttachmentsIn, receiveComposerAttachments } from "../attachments/attachment-list.ts";
 import { parsePlainWindowsPaths } from "../attachments/attachment-paths.ts";
 import {
   attachmentsFromDataTransfer,
@@ -69,25 +70,30 @@ async function handlePaste(event: ClipboardEvent): Promise<void> {
     return;
   }
 
+  const { session } = state;
   const offersImage = event.clipboardData?.types.some((type) => /^image\//i.test(type)) === true;
   if (offersImage || text !== "") event.preventDefault();
   if (!offersImage && text !== "") typeIntoComposer(text);
-  if (!(await attachClipboardFiles()) && offersImage) await handlePasteClipboardImageFallback();
+  if (!(await attachClipboardFiles()) && offersImage) await handlePasteClipboardImageFallback(session);
 }
 
 /** Returns true if the system's clipboard held files. */
 async function attachClipboardFiles(): Promise<boolean> {
-  const sessionId = state.session?.id;
+  const { session } = state;
   const attachments = await handlePasteClipboardFileFallback();
   if (attachments.length === 0) return false;
-  if (state.session?.id === sessionId) addComposerAttachments(attachments);
+  addAttachmentsIn(session, attachments);
   render();
   return true;
 }
 
-function handlePasteClipboardImageFallback(): Promise<void> {
-  return receiveComposerAttachments(async () => {
-    const image = await corvantaApi.readClipboardImageAttachment();
-    return image ? [image] : [];
-  }, t("pasted"));
+function handlePasteClipboardImageFallback(session: Session | null): Promise<void> {
+  return receiveComposerAttachments(
+    async () => {
+      const image = await corvantaApi.readClipboardImageAttachment();
+      return image ? [image] : [];
+    },
+    t("pasted"),
+    session,
+  );
 }

@@ -76,6 +76,24 @@ test("each thread keeps its draft, and so does the new chat, over every way ther
   expect(shown()).toEqual(["", [], null, "a"]);
 });
 
+test.each([
+  ['"/projects/site"', "/projects/site"],
+  ["null", "a"],
+])("the draft of an earlier version with the folder %s is taken over once, for %s", async (folder, place) => {
+  openComposer();
+  applySessionView(used("a"));
+  dispatchEvent(new Event("pagehide"));
+  localStorage.removeItem("corvanta.present-draft");
+  localStorage.setItem("corvanta.composer-draft", "an idea");
+  localStorage.setItem("corvanta.newThreadFolder", folder);
+  state.session = null;
+  await restart();
+  expect(shown()).toEqual(["an idea", [], null, place]);
+  setComposerText("");
+  await restart();
+  expect(getComposerText()).toBe("");
+});
+
 test("a new chat whose draft was sent or deleted starts empty, in no project", async () => {
   openComposer();
   enterWelcomeSurface("/projects/site");

@@ -4,12 +4,14 @@ import { isRecord, isText } from "../../../shared/rules.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
+import { uniqueByPath } from "../../composer/attachments/attachment-paths.ts";
 import { addToComposerText, getComposerText, showDraftText } from "../../composer/editing/composer-text.ts";
 import { findConversationSkill } from "../../composer/skills/active-skill.ts";
-import { readStoredJson, writeStoredJson } from "../../controls/stored-value.ts";
+import { readStoredJson, readStoredValue, removeStoredValue, writeStoredJson } from "../../controls/stored-value.ts";
 import { activeWorkspacePath } from "../selectors.ts";
 import { draftChanged } from "../signals.ts";
 import { state } from "../state.ts";
+import { rememberedThread } from "./viewed-thread-memory.ts";
 
 interface Draft {
   text: string;
@@ -22,6 +24,8 @@ interface Draft {
 const newChat = "new-chat";
 const presentKey = "corvanta.present-draft";
 const leftKey = "corvanta.left-drafts";
+const formerTextKey = "corvanta.composer-draft";
+const formerFolderKey = "corvanta.newThreadFolder";
 
 /** The drafts that the composer doesn't show, by owner; the one left last is the last. */
 const leftDrafts = new Map<string, Draft>();
@@ -39,7 +43,8 @@ export function keepDrafts(): void {
   leftDrafts.clear();
   const left = readStoredJson(leftKey);
   for (const [owner, draft] of Object.entries(isRecord(left) ? left : {})) leaveDraft(owner, readDraft(draft));
-  const present = readStoredJson(presentKey);
+  const former = takeFormerDraft();
+  const present = readStoredJson(presentKey) ?? former;
   const owner = isRecord(present) && isText(present.owner) ? present.owner : null;
   if (owner) leaveDraft(owner, readDraft(present));
   folderAtStart = owner === newChat ? (leftDrafts.get(newChat)?.folder ?? null) : null;
@@ -94,6 +99,29 @@ export function noteUsedThread(threadId: string, knownAs = threadId): void {
   usedThreads.set(threadId, threadId).set(knownAs, threadId);
 }
 
+/** Whether the composer shows the draft to which belongs what was begun in this thread. */
+export function isDraftShown(session: Session | null): boolean {
+  const shown = state.session;
+  if (!session || !shown) return session === shown;
+  return session.id === shown.id || ownerOf(session) === ownerOf(shown);
+}
+
+/** For a thread that the user has left meanwhile. */
+export function attachToLeftDraft(session: Session, added: PromptAttachmentSnapshot[]): void {
+  const owner = ownerOf(session);
+  const left = leftDrafts.get(owner) ?? { text: "", attachments: [], skillId: null, folder: session.workspacePath };
+  leaveDraft(owner, { ...left, attachments: uniqueByPath([...left.attachments, ...added]) });
+  storeLeftDrafts();
+}
+
+/** Gives a thread that the user has left its unsent prompt back, unless they have begun another one there. */
+export function returnToLeftDraft(session: Session, unsent: Draft): void {
+  const owner = ownerOf(session);
+  if (leftDrafts.has(owner)) return;
+  leaveDraft(owner, unsent);
+  storeLeftDrafts();
+}
+
 export function forgetDraft(sessionId: string): void {
   if (state.session && ownerOf(state.session) === sessionId) showDraft(undefined);
   if (leftDrafts.delete(sessionId)) storeLeftDrafts();
@@ -130,6 +158,15 @@ function storePresentDraft(): void {
 function storeLeftDrafts(): void {
   const drafts = [...leftDrafts];
   while (!writeStoredJson(leftKey, Object.fromEntries(drafts)) && drafts.length > 0) drafts.shift();
+}
+
+/** Earlier versions kept one text, and a folder with it if it was for a new chat. */
+function takeFormerDraft(): (Partial<Draft> & { owner: string }) | null {
+  const text = readStoredValue(formerTextKey);
+  const folder = readStoredJson(formerFolderKey);
+  for (const key of [formerTextKey, formerFolderKey]) removeStoredValue(key);
+  if (!text) return null;
+  return isText(folder) ? { owner: newChat, text, folder } : { owner: rememberedThread() ?? newChat, text };
 }
 
 function readDraft(stored: unknown): Draft {

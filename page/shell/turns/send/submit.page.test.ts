@@ -20,6 +20,7 @@ import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { handleOpenSession } from "../../threads/open-thread.ts";
+import { applySessionView } from "../../threads/session-view.ts";
 import { handleRuntimeEvent } from "../event-intake.ts";
 import { renderComposerLiveTail } from "../live-tail.ts";
 import { handleSubmit } from "./submit.ts";
@@ -142,6 +143,26 @@ test.each<[string, () => unknown]>([
   await sent;
   expect([getComposerText(), state.lastError]).toMatchObject(["", { reason: "offline", unsentText: "Run the tests" }]);
 });
+
+test.each([
+  ["", "Run the tests"],
+  ["Build it first", "Build it first"],
+])(
+  "a prompt that fails after the user has left its thread with the draft %j leaves it with %j",
+  async (begun, kept) => {
+    vi.spyOn(console, "error").mockImplementationOnce(() => {});
+    const { sessionId, sent, fail } = send(() => {
+      state.session = storedSession(state.session!.id, { lifecycleState: "completed" });
+    });
+    setComposerText(begun);
+    applySessionView(storedSession("other", { lifecycleState: "completed" }));
+    fail();
+    await sent;
+    expect([getComposerText(), state.lastError]).toMatchObject(["", { unsentText: "Run the tests" }]);
+    applySessionView(storedSession(sessionId, { lifecycleState: "completed" }));
+    expect(getComposerText()).toBe(kept);
+  },
+);
 
 test("a prompt that waits for a slot says that other threads need an approval", async () => {
   await send().accept("queued");

@@ -80,7 +80,7 @@ async function sendDraft(session: Session, text: string): Promise<void> {
   if (preflight && !(await preflight)) return;
   const contentReview = contentReviewAnswer();
   const opensTurn = !isComposerBusy() && !state.pendingApproval;
-  const { attachments, expert: expertContext, workspacePath, restoreSubmittedDraft } = takeDraft(session.id);
+  const { attachments, expert: expertContext, workspacePath, restoreSubmittedDraft } = takeDraft(session);
   const request = { ...composed, attachments, expertContext, mutationId: crypto.randomUUID() };
 
   if (opensTurn) showOpeningPrompt(session.id, request);
