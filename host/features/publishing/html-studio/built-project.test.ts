@@ -185,24 +185,36 @@ test("an edited page is built again from its changed source, which a failed or s
 });
 
 test.each([
-  ["src/data.js", ["build/assets/i.js", "www/i.js", "dist-old/i.js", "storybook-static/i.js", "ios/App/public/i.js"]],
-  ["www/data.js", []],
-])("a page is changed in %s, whatever an earlier build beside it holds", async (source, older) => {
-  const project = folderWith({
-    "package.json": '{"scripts":{"build":"node build.cjs"}}',
-    "node_modules/x": "",
-    "build.cjs": `const fs = require("fs"); fs.copyFileSync("${source}", "dist/index.html")`,
-    "dist/index.html": '"Leaves"',
-    [source]: '"Leaves"',
-    "about.html": "<p>Leaves</p>",
-    ...Object.fromEntries(older.map((name) => [name, '"Leaves"'])),
-  });
-  const host = createTestHost();
-  const sourceHtmlPath = join(project, "dist/index.html");
-  await host.readHtmlStudioPreview({ sourceHtmlPath });
-  const edit = { sourceHtmlPath, texts: [change("Leaves", "Buds")], pictures: [] };
-  expect(await host.changeHtmlStudioProject(edit)).toEqual({ status: "built", changedFiles: [source] });
-});
+  [
+    "src/data.js",
+    [
+      ...["build/assets/i.js", "www/i.js", "dist-old/i.js", "storybook-static/i.js", "ios/App/public/i.js"],
+      ...["备份/i.js", "src (copy)/i.js", "archive/src/i.js", "v1/data.js", "about.html"],
+    ],
+  ],
+  ["site/src/data.js", ["site/备份/i.js", "site/v1/data.js"]],
+  ["www/data.js", ["backup/data.js", "old/i.js", "platforms/android/www/data.js"]],
+  ["index.html", ["android/app/capacitor.config.json", "www/i.js", "backup/data.json"]],
+])(
+  "a text and the site's name are changed in %s alone, whatever builds and copies beside it hold",
+  async (source, older) => {
+    const project = folderWith({
+      "package.json": '{"scripts":{"build":"node build.cjs"}}',
+      "node_modules/x": "",
+      "build.cjs": `const fs = require("fs"); fs.copyFileSync("${source}", "dist/index.html")`,
+      "dist/index.html": '"Leaves" "Garden"',
+      ...Object.fromEntries([source, ...older].map((name) => [name, '"Leaves" "Garden"'])),
+    });
+    const host = createTestHost();
+    const sourceHtmlPath = join(project, "dist/index.html");
+    await host.readHtmlStudioPreview({ sourceHtmlPath });
+    const texts = [change("Leaves", "Buds"), change("Garden", "Hill", 0, 1, true)];
+    expect(await host.changeHtmlStudioProject({ sourceHtmlPath, texts, pictures: [] })).toEqual({
+      status: "built",
+      changedFiles: [source],
+    });
+  },
+);
 
 test("a project with more text than is read is left as it is", async () => {
   const records = Object.fromEntries(

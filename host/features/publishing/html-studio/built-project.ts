@@ -46,9 +46,12 @@ type FolderTest = (folder: string) => boolean;
 const isFolder = (path: string) => path.endsWith("/");
 /** Tests and notes quote the page. */
 const otherFolder = /(?:^|\/)__\w+__\/$|^(?:docs|tests?|e2e|coverage)\/$/i;
-/** Names of folders with an earlier build, a copy of it for other devices, or what was put aside. */
+/** Names of folders with an earlier build or a copy of it for other devices. The sources themselves may lie in one. */
 const builtBefore =
-  /^(?!(?:.*\/)?src\/)(?:.*[^a-z])?(?:dist|build|out|output|public|_site|www|wwwroot|htdocs|storybook-static|old|backup|android|ios|platforms)(?:[^a-z/][^/]*)?\/$/i;
+  /^(?!(?:.*\/)?src\/)(?:.*[^a-z])?(?:dist|build|out|output|public|_site|www|wwwroot|htdocs|storybook-static|android|ios|platforms)(?:[^a-z/][^/]*)?\/$/i;
+/** Names of folders with what was put aside, such as "src (copy)". */
+const putAside =
+  /^(?!(?:.*\/)?src\/)(?:.*\/)?(?:(?:[^/]*[^a-z/])?(?:old|backups?|bak|archived?|archives|copy)(?:[^a-z/][^/]*)?|src[^a-z/][^/]*|[^/]*(?:备份|副本|存档|归档|旧)[^/]*)\/$/i;
 /** Not the settings and notes beside the code, nor the tests, which quote the page too; "public" is served as it is. */
 const codeFile = /^(?!public\/)(?:.*\.(?:[cm]?[jt]sx?|vue|svelte|astro)|src\/.*\.(?:mdx?|html)|.*\/.*\.json)$/i;
 const codeOrTemplate = new RegExp(`${codeFile.source}|\\.(?:html?|njk|liquid|ejs|hbs)$`, "i");
@@ -99,19 +102,13 @@ export async function changeProject(
     return { files, newPictures, ...result };
   }
   const isOwn = ownFolders(project, sourceHtmlPath);
-  function placeInAny(sources: RegExp) {
-    let hasOlder = false;
-    const inOthers = placeIn((folder) => {
-      const isOlder = builtBefore.test(folder);
-      hasOlder ||= isOlder;
-      return !isOlder && isOwn(folder);
-    }, sources);
-    // The sources themselves may lie in a folder of such a name.
-    return inOthers.unplaced && hasOlder ? placeIn(isOwn, sources) : inOthers;
-  }
+  const isNew: FolderTest = (folder) => isOwn(folder) && !builtBefore.test(folder) && !putAside.test(folder);
   // Where code writes the page, a template beside it only quotes its texts, as in a description.
-  const inCode = placeInAny(codeFile);
-  const { files, newPictures, changed, unplaced } = inCode.unplaced ? placeInAny(codeOrTemplate) : inCode;
+  let placed = placeIn(isNew, codeFile);
+  if (placed.unplaced) placed = placeIn(isNew, codeOrTemplate);
+  if (placed.unplaced) placed = placeIn(isOwn, codeFile);
+  if (placed.unplaced) placed = placeIn(isOwn, codeOrTemplate);
+  const { files, newPictures, changed, unplaced } = placed;
   if (unplaced) return { status: "unplaced", text: shorten(unplaced.from, mostShownText) };
 
   const pathOf = (file: string) => join(project.path, file);
@@ -204,10 +201,15 @@ export async function changeProject(
   }
 }
 
-/** Leaves out hidden folders, which hold what tools have made, and the one into which the page was built. */
+/**
+ * Leaves out hidden folders, which hold what tools have made, the one into which the page was built, and what was put aside
+ * beside the sources. Deeper down, an "archive" may be a part of the site.
+ */
 function ownFolders(project: HtmlStudioProject, pagePath: string): FolderTest {
   const output = `${outputFolderOf(project, pagePath)}/`;
-  return (folder) => folder !== output && !/(?:^|\/)\.[^/]*\/$/.test(folder);
+  const isBeside = (folder: string) => folder.indexOf("/") === folder.length - 1;
+  return (folder) =>
+    folder !== output && !/(?:^|\/)\.[^/]*\/$/.test(folder) && !(isBeside(folder) && putAside.test(folder));
 }
 
 /** Empty for a project with more than is read: a text that seems to stand in one place may stand in others too. */

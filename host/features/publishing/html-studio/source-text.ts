@@ -73,12 +73,30 @@ function placesOf(text: string, files: SourceFiles, isAddress = false): Place[] 
   );
 }
 
+/** True for "v1/app/data.js" where "app/data.js" has the text too, and for "app/v1/data.js" beside "app/src/data.js". */
+function isCopy(file: string, files: ReadonlySet<string>): boolean {
+  const parts = file.split("/");
+  const restFrom = (start: number) => parts.slice(start).join("/");
+  const isThere = (path: string) => path.includes("/") && files.has(path);
+  if (parts.some((_, start) => start > 0 && isThere(restFrom(start)))) return true;
+  if (parts.includes("src")) return false;
+  const sourceFolders = parts.map((_, depth) => [...parts.slice(0, depth), "src/"].join("/"));
+  return sourceFolders.some((folder, depth) =>
+    parts.some((_, start) => start > depth && isThere(folder + restFrom(start))),
+  );
+}
+
+function withoutCopies(places: readonly Place[]): Place[] {
+  const files = new Set(places.map(({ file }) => file));
+  return places.filter(({ file }) => !isCopy(file, files));
+}
+
 /**
  * One place in the source may fill several of the page. If each has its own, they are taken to stand in the same order,
  * which only holds within one file.
  */
 function placesToChange({ from, position, count, isTitle, isAddress }: PlacedChange, files: SourceFiles): Place[] {
-  const places = placesOf(from, files, isAddress);
+  const places = withoutCopies(placesOf(from, files, isAddress));
   if (places.some(({ isCompared }) => isCompared)) return [];
   // The site's name stays one name.
   if (places.length === 1 || isTitle) return places;
