@@ -49,9 +49,14 @@ export class Transcript {
 
   /** Who only chooses a recording doesn't mean to lose sight of work under way, or of words that aren't saved. */
   showChosen(entry: MeetingLibraryEntry): void {
-    if (!entry.hasTranscript || this.isUnsaved || this.#assistant.isWorking) return;
-    if (this.viewed?.meetingDir === entry.meetingDir) this.#reads.invalidate();
-    else void this.viewLibraryTranscript(entry);
+    if (this.isUnsaved || this.#assistant.isWorking) return;
+    const { meetingDir, hasTranscript } = entry;
+    if (this.viewed?.meetingDir === meetingDir) this.#reads.invalidate();
+    else if (hasTranscript) void this.viewLibraryTranscript(entry);
+    else if ((this.viewed ?? this.run)?.meetingDir !== meetingDir) {
+      this.clear();
+      this.#assistant.draw();
+    }
   }
 
   async viewLibraryTranscript({ meetingDir, name }: MeetingLibraryEntry): Promise<void> {
