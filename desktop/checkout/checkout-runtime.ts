@@ -221,12 +221,21 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     return {};
   }
 
+  /** A popup, or a window that the browser opens for a key of its own. */
+  function closeUnasked(page: Page): void {
+    // It has closed by itself when this fails.
+    page.close().catch(() => {});
+  }
+
   async function openWindow(windowOptions: WindowOptions): Promise<DesktopWindow> {
     const context = await readyBrowser();
     for (const { pattern, rewrite } of cookieRules.splice(0)) {
       await context.route(pattern, (route) => rewriteCookies(route, rewrite));
     }
-    const page = context.pages().find((unused) => !windows.has(unused)) ?? (await context.newPage());
+    const unused = context.pages().find((page) => !windows.has(page));
+    context.off("page", closeUnasked);
+    const page = unused ?? (await context.newPage());
+    context.on("page", closeUnasked);
     const window = await BrowserWindow.open(page, windowOptions, largeAnswers.pack);
     if (!options.hidden) window.followRealFocus();
     windows.set(page, { window, options: windowOptions });
@@ -237,8 +246,6 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       shortcuts: [...shortcuts.keys()],
     });
     await page.addInitScript({ content: windowOptions.bridgeScript });
-    // It has closed by itself when this fails.
-    page.on("popup", (popup) => popup.close().catch(() => {}));
     page.on("download", (download) => void keepDownload(download, application.folders.downloads));
     // An address that needs no request, such as about:blank, gets past the guard.
     page.on("framenavigated", (frame) => {

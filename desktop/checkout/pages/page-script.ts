@@ -280,10 +280,10 @@ export function pageScript(options: PageScriptOptions): void {
     const browserKeys = /^(?:Shift\+)?[BDEHJKLNOPSTU]$|^Shift\+(?:[AM]|DELETE)$/;
     const act = (event: KeyboardEvent) => {
       const keys = `${event.shiftKey ? "Shift+" : ""}${event.key.toUpperCase()}`;
-      if (event.defaultPrevented || event.isComposing) return;
+      if (event.defaultPrevented) return;
       if (["F1", "F7"].includes(event.key) || (event.altKey && event.key === "Home")) event.preventDefault();
       if (event.altKey || !(event.ctrlKey || event.metaKey)) return;
-      const isOwn = isApplication && event.metaKey === isMac && options.shortcuts.includes(keys);
+      const isOwn = !event.isComposing && isApplication && event.metaKey === isMac && options.shortcuts.includes(keys);
       // On a Mac, Control with a letter moves the caret or edits text.
       if (isOwn || (browserKeys.test(keys) && event.metaKey === isMac)) event.preventDefault();
       if (isOwn) void desktop({ kind: "shortcut", keys });
