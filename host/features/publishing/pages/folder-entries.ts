@@ -1,5 +1,5 @@
 // Gives what lies in one folder a place in another: files, links as links, and empty folders.
-import { constants } from "node:fs";
+import { constants, existsSync } from "node:fs";
 import {
   copyFile,
   link,
@@ -14,7 +14,7 @@ import {
   symlink,
   utimes,
 } from "node:fs/promises";
-import { dirname, join, relative, resolve, sep } from "node:path";
+import { dirname, join, resolve, sep } from "node:path";
 import { statsOf } from "../../../core/path-identity.ts";
 import { copyFileAtomic, copyToFreeName } from "../../../core/storage/atomic-file.ts";
 import { isFullDisk } from "../../../core/storage/storage-failure.ts";
@@ -28,19 +28,29 @@ interface FolderEntries {
 
 const isEmptyFolder = (name: string) => name.endsWith(sep);
 
-/** Links are not followed, except for the folder itself. */
+/** A name that isn't UTF-8 leads nowhere once it is read, though its file is there. */
+export const isGone = (path: string): boolean => !path.includes("\uFFFD") && !existsSync(path);
+
+/** Links are not followed, except for the folder itself. Fails if a part of it can't be listed. */
 export async function entriesIn(folder: string): Promise<FolderEntries> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
-  const filled = new Set(entries.map(({ parentPath }) => resolve(parentPath)));
   const names: string[] = [];
   const links: FolderEntries["links"] = {};
-  for (const entry of entries) {
-    const path = join(entry.parentPath, entry.name);
-    const name = relative(folder, path);
-    if (entry.isFile()) names.push(name);
-    else if (entry.isSymbolicLink()) links[name] = await readlink(path);
-    else if (entry.isDirectory() && !filled.has(resolve(path))) names.push(name + sep);
+  async function list(inside: string): Promise<void> {
+    const path = join(folder, inside);
+    const entries = await readdir(path, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
+      // Another program may be removing it.
+      if (error.code === "ENOTDIR" || isGone(path)) return [];
+      throw error;
+    });
+    if (entries.length === 0 && inside) names.push(inside + sep);
+    for (const entry of entries) {
+      const name = join(inside, entry.name);
+      if (entry.isFile()) names.push(name);
+      else if (entry.isSymbolicLink()) links[name] = await readlink(join(folder, name));
+      else if (entry.isDirectory()) await list(name);
+    }
   }
+  await list("");
   return { names, links };
 }
 

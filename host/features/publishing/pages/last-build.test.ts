@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { folderWith } from "../../../test-host.fixture.ts";
 import { keepingLastBuild, restoreLastBuild } from "./last-build.ts";
 
@@ -109,6 +109,45 @@ test("links and empty folders come back after a failed build, also where the sit
   });
 });
 
+test.each(["dist", "dist/uploads"])(
+  "a failed build that has put a link in place of %s changes nothing where it leads",
+  { tags: "posix" },
+  async (replaced) => {
+    const site = { "index.html": "last page", "uploads/index.html": "last page", "uploads/photo.jpg": "photo" };
+    const project = folderWith({});
+    const folder = join(project, "dist");
+    folderWith(site, folder);
+    const other = folderWith({ "index.html": "another site" });
+    const build = async () => {
+      rmSync(join(project, replaced), { recursive: true });
+      symlinkSync(other, join(project, replaced));
+      return failed;
+    };
+    await keepingLastBuild(project, folder, build, { keepIn: folderWith({}), isWanted: () => true });
+    expect(readdirSync(other)).toEqual(["index.html"]);
+    expect(readFileSync(join(other, "index.html"), "utf8")).toBe("another site");
+    expect(Object.keys(site).map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(Object.values(site));
+  },
+);
+
+// macOS takes no such names.
+test.runIf(process.platform === "linux").each(["photo-\xe9.jpg", "caf\xe9/photo.jpg"])(
+  "nothing is built where a file can't be kept: %j",
+  async (name) => {
+    const project = folderWith(files);
+    const path = Buffer.from(join(project, "dist", name), "latin1");
+    mkdirSync(path.subarray(0, path.lastIndexOf("/")), { recursive: true });
+    writeFileSync(path, "photo");
+    const build = vi.fn(async () => failed);
+    const keepIn = folderWith({});
+    await expect(keepingLastBuild(project, join(project, "dist"), build, { keepIn })).rejects.toThrow(
+      "Nothing was built",
+    );
+    expect(build).not.toHaveBeenCalled();
+    expect(readdirSync(keepIn)).toEqual([]);
+  },
+);
+
 test("edited copies outlast a build that installs its packages anew", async () => {
   const project = folderWith(files);
   const build = async () => {
@@ -175,7 +214,7 @@ test.each([
   [
     "the site was built",
     (folder: string) => writeFileSync(join(folder, "index.html"), "built by hand"),
-    { page: "built by hand", prices: null, photo: null },
+    { page: "built by hand", prices: null, photo: "photo" },
   ],
 ])("where %s after a kill, the next start puts back only what is still wanted", async (_what, since, expected) => {
   const root = folderWith({

@@ -1,7 +1,7 @@
 // Many builds begin by emptying their folder, in which HTML Studio also saves the copies of pages that a user has edited.
 import { existsSync, lstatSync, readdirSync } from "node:fs";
 import { mkdtemp, readFile, readlink, rm, stat, utimes } from "node:fs/promises";
-import { dirname, join, sep } from "node:path";
+import { dirname, join, relative, sep } from "node:path";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
 import { isFullDisk } from "../../../core/storage/storage-failure.ts";
 import type { BuildTraces } from "../unfinished/run-notes.ts";
@@ -11,6 +11,7 @@ import {
   copyApart,
   entriesIn,
   failuresOf,
+  isGone,
   linkFile,
   place,
   putBackFile,
@@ -21,6 +22,8 @@ import {
 
 const beatMs = 1_000;
 const mostReadAtOnce = 64;
+
+type LastBuild = NonNullable<BuildTraces["lastBuild"]>;
 
 /** Hears what a kill at this moment would leave behind. */
 export type NoteTraces = (traces: Partial<BuildTraces>) => void;
@@ -44,7 +47,7 @@ export async function keepingLastBuild(
   { keepIn, noteTraces = () => {}, isWanted }: BuildWatch,
 ): Promise<CommandResult> {
   if (isInside(project, folder)) return build();
-  const { names, links } = await entriesIn(folder);
+  const { names, links } = await entriesIn(folder).catch(refuseBuild);
   const itself = await readlink(folder).catch(() => null);
   if (itself) links["."] = itself;
   const kept = await mkdtemp(join(keepIn, "last-build-"));
@@ -58,8 +61,14 @@ export async function keepingLastBuild(
     noteTraces({ siteCopy: kept });
     const failures = await place(apart, folder, kept, copyApart);
     failures.push(...(await place(linked, folder, kept, linkFile)));
-    const fullDisk = failures.find(isFullDisk);
-    if (fullDisk) throw fullDisk;
+    // Only a build whose last pages aren't wanted back makes them anew.
+    const canBeMissing = (path: string) =>
+      isInside(path, folder) && (isGone(path) || (!isWanted && isBuilt(relative(folder, path))));
+    const failure = failures.find((error) => {
+      const { path } = error as NodeJS.ErrnoException;
+      return isFullDisk(error) || !path || !canBeMissing(path);
+    });
+    if (failure) refuseBuild(failure);
     noteTraces({ siteCopy: undefined, lastBuild });
   } catch (error) {
     await removeKept(kept);
@@ -94,24 +103,28 @@ export async function keepingLastBuild(
  * back, and keeps all that is left for another try.
  */
 export async function restoreLastBuild(
-  { folder, kept, links = {}, isReplaced, isUndone }: NonNullable<BuildTraces["lastBuild"]>,
+  { folder, kept, links = {}, isReplaced, isUndone }: LastBuild,
   outlivedMs: number | null = null,
 ): Promise<void> {
   const { names } = await entriesIn(kept);
-  const present = await entriesIn(folder);
-  const presentNames = new Set(present.names);
-  const isBuilt = builtFileTest([...names, ...presentNames]);
+  const isBuilt = builtFileTest(names);
   const wasKilled = outlivedMs !== null;
   const endedAt = wasKilled ? (statsOf(kept)?.mtimeMs ?? 0) + outlivedMs : Infinity;
-  const pages = names.filter((name) => presentNames.has(name) && isBuilt(name));
-  const newer = wasKilled ? await changedSince(endedAt, folder, pages) : new Set<string>();
+  await removeNewLinks({ folder, links, isReplaced }, names, endedAt);
+  const present = await timesOf(folder, names);
+  const pages = names.filter((name) => present.has(name) && isBuilt(name));
+  const newer = new Set(pages.filter((name) => present.get(name)! > endedAt));
   // A single one may have been written by hand.
-  const isOver = isReplaced || (wasKilled && newer.size > pages.length / 2);
-  const isThere = (name: string) => existsSync(join(folder, name));
-  const missing = names.filter((name) => !isThere(name) && !isThere(headOfRepository(name) ?? name));
-  const missingLinks = Object.keys(links).filter((name) => !(name in present.links));
-  const wantedOf = (lost: readonly string[]) =>
-    isOver ? lost.filter(isEditedCopy) : withoutDeleted(lost, folder, endedAt, isBuilt);
+  const isOver = isReplaced || newer.size > pages.length / 2;
+  const isThere = (name: string) => present.has(name) || existsSync(join(folder, headOfRepository(name) ?? name));
+  const missing = names.filter((name) => !isThere(name));
+  const missingLinks = Object.keys(links).filter((name) => !isLink(join(folder, name)));
+  function wantedOf(lost: readonly string[]): string[] {
+    if (isReplaced) return lost.filter(isEditedCopy);
+    // Somebody has built the site since, into a folder that is to stay one.
+    if (isOver) return lost.filter((name) => name !== "." && !isBuilt(name));
+    return withoutDeleted(lost, folder, endedAt, isBuilt);
+  }
   const [wanted, wantedLinks] = [wantedOf(missing), wantedOf(missingLinks)];
   const changeable = isUndone && !isOver ? pages.filter((name) => !newer.has(name)) : [];
   // First, since it takes no room and may give some.
@@ -124,6 +137,13 @@ export async function restoreLastBuild(
   await removeKept(kept);
 }
 
+function refuseBuild(error: unknown): never {
+  const { path } = error as NodeJS.ErrnoException;
+  if (isFullDisk(error) || !path) throw error;
+  const reason = "Its name or its permissions keep it from being read, so a failed build would lose it";
+  throw new Error(`Nothing was built. ${reason}: ${path}`, { cause: error });
+}
+
 /** A leftover there does no harm. */
 const removeKept = (kept: string) => rm(kept, { recursive: true, force: true, maxRetries: 3 }).catch(() => {});
 
@@ -134,16 +154,37 @@ const headOfRepository = (name: string): string | undefined => {
   return place < 0 || place === parts.length - 1 ? undefined : join(...parts.slice(0, place + 1), "HEAD");
 };
 
-async function changedSince(time: number, folder: string, names: readonly string[]): Promise<Set<string>> {
-  const isNewer = await Promise.all(
-    names.map((name) =>
-      stat(join(folder, name)).then(
-        ({ mtimeMs }) => mtimeMs > time,
-        () => false,
-      ),
-    ),
-  );
-  return new Set(names.filter((_, index) => isNewer[index]));
+const isLink = (path: string): boolean => lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
+
+/** Of those that are there, when each was written. */
+async function timesOf(folder: string, names: readonly string[]): Promise<Map<string, number>> {
+  const times = new Map<string, number>();
+  const note = async (name: string) => times.set(name, (await stat(join(folder, name))).mtimeMs);
+  await Promise.allSettled(names.map(note));
+  return times;
+}
+
+/**
+ * Whoever writes through a link that has taken a folder's place changes what it leads to. Fails where the link is meant to
+ * stay.
+ */
+async function removeNewLinks(
+  { folder, links, isReplaced }: Required<Pick<LastBuild, "folder" | "links" | "isReplaced">>,
+  names: readonly string[],
+  endedAt: number,
+): Promise<void> {
+  const foldersAbove = (name: string): string[] =>
+    name === "." ? [name] : [...foldersAbove(dirname(name)), dirname(name)];
+  const written = [...names, ...Object.keys(links)].filter((name) => !isReplaced || isEditedCopy(name));
+  for (const place of new Set(written.flatMap(foldersAbove))) {
+    const path = join(folder, place);
+    const last = links[place];
+    if (!isLink(path) || (last && (isReplaced || (await readlink(path)) === last))) continue;
+    if (isReplaced || lstatSync(path).mtimeMs > endedAt)
+      throw new Error(`A link has taken this folder's place: ${path}`);
+    await rm(path);
+    if (last) await putBackLink(path, last);
+  }
 }
 
 /** A page that is missing where somebody has deleted something since the build may be one that they took away. */
