@@ -9,6 +9,7 @@ import { startComposer } from "./composer/glue.ts";
 import { startThreadStarter } from "./composer/starter/glue.ts";
 import { watchAttendance } from "./controls/attendance.ts";
 import { holdSecondClicks } from "./controls/floating/double-click.ts";
+import { followInput } from "./controls/floating/latest-input.ts";
 import { installTooltips } from "./controls/floating/tooltips.ts";
 import { startConversation } from "./conversation/glue.ts";
 import { startFeatures } from "./features/glue.ts";
@@ -41,6 +42,7 @@ startFeatures();
 startAccessControls();
 startSettings();
 installTooltips();
+followInput();
 holdSecondClicks();
 watchAttendance();
 // Not awaited: whatever is loaded at its first use imports this bundle, and would wait for the whole start.

@@ -39,6 +39,8 @@ export function startApprovals(): void {
       syncApprovalModalActions();
       renderApprovalModal();
       if (wasAsking && !isAsking()) giveWay({});
+      // The card takes the place of the skills.
+      if (isAsking() && el.composerSkillBar.contains(document.activeElement)) el.composer.focus();
     },
     renderContentReview,
     handleResolveApproval: (approval, decision) => sendDecision(approval, { decision }),

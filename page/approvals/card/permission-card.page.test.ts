@@ -100,6 +100,15 @@ test("a double click answers one approval, not also the next", async () => {
   expect(resolve.mock.calls).toEqual([[shown, "approve", "once"]]);
 });
 
+test("a card takes no press at first once the file that it replaces was edited", async () => {
+  const write = (diff: string) => commandApproval({ overwrites: [{ path: "/projects/project/notes.md", diff }] });
+  show({ approval: write("-old") });
+  await readable();
+  show({ approval: write("-edited") });
+  root.querySelector("[data-action=approve]")!.dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
+  expect(resolve).not.toHaveBeenCalled();
+});
+
 test("the scopes are reached by keyboard, and Escape closes only their menu", async () => {
   await readable();
   root.querySelector<HTMLElement>("[data-action=toggle]")!.focus();

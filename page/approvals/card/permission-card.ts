@@ -64,7 +64,8 @@ export function createPermissionApproval(
     root.dataset.commandPermissionCard = approval.id;
     root.dataset.permissionApprovalIdentity = identity;
     if (isNew) restorePermissionDisclosureState(root, place);
-    showsNow(identity);
+    // A file may have been edited while the approval waited.
+    showsNow(JSON.stringify([identity, approval.overwrites]));
   }
 
   function hide(): void {

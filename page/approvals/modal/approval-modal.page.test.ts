@@ -132,6 +132,14 @@ test("what comes up in the place of an answered card takes no press meant for th
   expect(state.activeComposerSkillId).toBe("planner");
 });
 
+test("a card that takes the place of the skills leaves the keys to the composer", () => {
+  const sessionId = openComposer();
+  el.composerSkillBar.querySelector("button")!.focus();
+  applyResponse(answer(commandApproval({ sessionId })));
+  render();
+  expect(document.activeElement).toBe(el.composer);
+});
+
 test("after an answer by key, only an Enter right after it sends no prompt", async () => {
   const enqueuePrompt = vi.fn(() => Promise.reject(new Error("offline")));
   const sessionId = openComposer({ resolveApproval: async () => answer(null), enqueuePrompt });

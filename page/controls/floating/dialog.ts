@@ -1,7 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { errorReason } from "../../../shared/text/error-message.ts";
-import { holdEarlyPresses } from "./early-press.ts";
-import { createModal, showModalOnce } from "./modal.ts";
+import { createModal, showModalOnce, showModalUnasked } from "./modal.ts";
 
 export interface DialogAction<Answer extends string> {
   answer: Answer;
@@ -142,11 +141,8 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
   });
   signal?.addEventListener("abort", closeUnanswered);
   draw();
-  showModalOnce(dialog);
-  if (isUnasked) {
-    dialog.focus();
-    holdEarlyPresses(dialog)(dialog);
-  }
+  if (isUnasked) showModalUnasked(dialog);
+  else showModalOnce(dialog);
   if (signal?.aborted) close();
   return { form, answer: answer.promise, render: draw, close };
 }

@@ -11,13 +11,15 @@
  * it has opened, nor whatever else has got the focus. A held key presses a button once.
  */
 import { countClicks } from "./click-count.ts";
-import { isTextField } from "./early-press.ts";
 
 const layers = 'dialog[open], [role="dialog"], [role="alertdialog"], [role="menu"]';
 const controls = "button, a[href], summary, [role=button], [role=tab], [role=menuitem], [role=option]";
 const rows = "li, tr, article, [role=listitem], [role=row]";
 /** Nobody reads a question faster. */
 const SECOND_PRESS_MS = 400;
+
+const isTextField = (element: Element) =>
+  element instanceof HTMLElement && (element.isContentEditable || element.matches("input, textarea"));
 
 const openLayers = (): Element[] => [...document.querySelectorAll(layers)].filter((layer) => layer.checkVisibility());
 

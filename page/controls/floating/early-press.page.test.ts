@@ -31,29 +31,29 @@ test("an early press of the pointer leaves the focus in the text", async () => {
   expect(answer.mock.calls).toEqual([["allow"]]);
 });
 
-test("after an early key the user types on in the text, and reaches the same button in the same way", async () => {
+test("an early key changes nothing, nor does the text typed behind it; the next button is as near as ever", async () => {
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
-  await userEvent.keyboard(" and so on");
-  expect([field.value, answer.mock.calls]).toEqual([" and so on", []]);
-
-  showsNow("second");
-  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
+  expect(document.activeElement?.textContent).toBe("allow");
   await readable();
-  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
-  expect(answer.mock.calls).toEqual([["allow"]]);
-});
-
-test("where the user can't type on, another early key answers nothing either", async () => {
-  field.disabled = true;
-  card.querySelector("button")!.focus();
-  await userEvent.keyboard("{Enter} ");
+  await userEvent.keyboard("so on ");
   expect(answer).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
+  expect(answer.mock.calls).toEqual([["deny"]]);
 });
 
-test("what makes room for the card gives the focus back to the text", async () => {
-  const shortcut = document.body.appendChild(document.createElement("button"));
-  shortcut.focus();
-  showsNow("second");
-  shortcut.hidden = true;
-  await expect.poll(() => document.activeElement).toBe(field);
+test("a hold ends at its time, whatever is pressed", async () => {
+  const button = document.body.appendChild(document.createElement("button"));
+  const place = document.body.appendChild(document.createElement("main"));
+  place.append(button, card);
+  holdEarlyPresses(place, card)("gave way");
+  const drawnAt = performance.now();
+  const isTaken = (key: string, later: number) => {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    return button.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: drawnAt + later }));
+  };
+  expect(isTaken("Enter", 0)).toBe(false);
+  await expect.poll(() => place.ariaDisabled).toBeNull();
+  const readableAfter = performance.now() - drawnAt;
+  expect(isTaken("Enter", readableAfter + 300)).toBe(false);
+  expect(isTaken("Enter", readableAfter + 600)).toBe(true);
 });

@@ -12,13 +12,12 @@ const controls = "button, a[href], [role=button]";
  * with what the place shows, or with null.
  */
 export function holdEarlyPresses(place: HTMLElement, ...apart: HTMLElement[]): (shown: unknown) => void {
+  const habitMs = apart.length > 0 ? HABIT_MS : 0;
   let readableAt = 0;
   let pressedAt = Number.POSITIVE_INFINITY;
+  let lastKey: KeyboardEvent | undefined;
   let current: unknown = null;
   let latest: object | undefined;
-  /** Where the user was writing before. */
-  let field: HTMLElement | undefined;
-  let refusedKey: KeyboardEvent | undefined;
 
   function refusePress(event: MouseEvent): void {
     // While the page is busy a press waits, and was meant for what the user saw then.
@@ -30,16 +29,11 @@ export function holdEarlyPresses(place: HTMLElement, ...apart: HTMLElement[]): (
 
   function refuseKey(event: KeyboardEvent): void {
     const { key, target, timeStamp } = event;
-    if (field && target === refusedKey?.target && key !== refusedKey?.key) {
-      // Whoever took the last key for an answer types on, or goes to the next card in the same way.
-      field.focus();
-      if (document.activeElement === field) return;
-    }
+    // Right behind another key on the same button it belongs to a text that the user believes to be writing.
+    const isTyped = target === lastKey?.target && key !== lastKey?.key && timeStamp < lastKey.timeStamp + READING_MS;
+    lastKey = event;
     const isPress = key === "Escape" ? target === place : /^(Enter| )$/.test(key) && isControl(event);
-    if (!isPress || timeStamp >= readableAt + (apart.length > 0 ? HABIT_MS : 0) || isApart(event)) return;
-    refusedKey = event;
-    refuse(event);
-    if (apart.length > 0) void comeUp();
+    if (isPress && (isTyped || timeStamp < readableAt + habitMs) && !isApart(event)) refuse(event);
   }
 
   const isApart = ({ target }: Event) => apart.some((part) => part.contains(target as Element));
@@ -48,18 +42,14 @@ export function holdEarlyPresses(place: HTMLElement, ...apart: HTMLElement[]): (
   async function comeUp(): Promise<void> {
     const question = {};
     latest = question;
-    const { activeElement: focused, body } = document;
-    if (isTextField(focused)) field = focused;
     readableAt = Number.POSITIVE_INFINITY;
     place.ariaDisabled = "true";
     // A busy page draws the place much later than it makes it.
     for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
-    // What had the focus may have made room.
-    if (focused !== body && document.activeElement === body) field?.focus();
-    await new Promise((resolve) => setTimeout(resolve, READING_MS));
     if (latest !== question) return;
-    readableAt = performance.now();
-    place.ariaDisabled = null;
+    readableAt = performance.now() + READING_MS;
+    await new Promise((resolve) => setTimeout(resolve, READING_MS));
+    if (latest === question) place.ariaDisabled = null;
   }
 
   for (const part of apart) part.ariaDisabled = "false";
@@ -77,6 +67,3 @@ function refuse(event: Event): void {
   event.preventDefault();
   event.stopImmediatePropagation();
 }
-
-export const isTextField = (element: Element | null): element is HTMLElement =>
-  element instanceof HTMLElement && (element.isContentEditable || element.matches("input, textarea"));

@@ -1,5 +1,6 @@
 // What every modal dialog does. The browser makes the rest of the page inert, and gives the focus back afterwards.
 import { holdSecondClicks } from "./double-click.ts";
+import { holdEarlyPresses } from "./early-press.ts";
 
 /** Makes a dialog that its owner puts into the page, draws, opens and closes. */
 export function createModal(className: string, dismiss: (cause: Event) => void): HTMLDialogElement {
@@ -13,6 +14,13 @@ export function showModalOnce(dialog: HTMLDialogElement): void {
   dialog.addEventListener("close", () => dialog.remove());
   document.body.append(dialog);
   dialog.showModal();
+}
+
+/** Shows one that opens by itself: at first it takes no press, and no button has the focus. */
+export function showModalUnasked(dialog: HTMLDialogElement): void {
+  showModalOnce(dialog);
+  dialog.focus();
+  holdEarlyPresses(dialog)(dialog);
 }
 
 /** Opens or closes a dialog as its flag in the state says; calling it again changes nothing. */

@@ -9,6 +9,7 @@ import type {
   ImageToUiGenerationCapabilities,
   ImageToUiResult,
 } from "../../../shared/image-to-ui/operations.ts";
+import { expectDialog, followInput } from "../../controls/floating/latest-input.ts";
 import type { ImageToUiConfirmationRequest } from "./consent/confirmation.ts";
 import { answerQuestions } from "./consent/questions.ts";
 import { mount } from "./panel.ts";
@@ -466,13 +467,23 @@ test("a question that opens by itself waits for a pause in typing, and no typed 
   expect([composer.value, shown().length, answers]).toEqual(["please", 1, []]);
 });
 
-test("a question that the user has just asked for is answered by Enter", async () => {
+test("only the press that asked for a question is answered by it", async () => {
+  followInput();
   const { ask, answers } = answerHost();
-  const panel = document.body.appendChild(document.createElement("section"));
-  panel.id = "image-to-ui-plugin-panel";
-  panel.append(Object.assign(document.createElement("button"), { onclick: () => ask("asked for") }));
-  await userEvent.click(panel.querySelector("button")!);
-  await expect.poll(() => document.activeElement?.textContent?.trim()).toBe("开始生成");
+  const press = (onclick: () => void) =>
+    userEvent.click(document.body.appendChild(Object.assign(document.createElement("button"), { onclick })));
+  const focused = () => document.activeElement?.textContent?.trim();
+  await press(() => {
+    expectDialog();
+    ask("asked for");
+  });
+  await expect.poll(focused).toBe("开始生成");
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => answers).toEqual([{ requestId: "asked for", confirmed: true }]);
+
+  await press(() => ask("by itself"));
+  await expect.poll(() => document.querySelector("dialog")).not.toBeNull();
+  expect(focused()).not.toBe("开始生成");
+  await userEvent.click(screen.getByRole("button", { name: "取消" }));
+  await expect.poll(() => answers).toHaveLength(2);
 });

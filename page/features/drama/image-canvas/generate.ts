@@ -1,6 +1,7 @@
 import { html } from "lit-html";
 import type { DramaCanvasNode } from "../../../../shared/drama/canvas-records.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { expectDialog } from "../../../controls/floating/latest-input.ts";
 import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
 import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
 import type { ImageCanvas } from "./image-canvas.ts";
@@ -9,6 +10,7 @@ import { t } from "./texts.ts";
 
 /** Quotes, confirms and orders a node's picture. The host draws the node as it was saved. */
 export function generateNode(canvas: ImageCanvas, nodeId: string): Promise<void> {
+  expectDialog();
   return canvas.act(async () => {
     const { options, draft } = canvas;
     const { billing, api } = options;

@@ -3,6 +3,7 @@ import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/p
 import { shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
+import { expectDialog } from "../../../controls/floating/latest-input.ts";
 import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
 import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
 import { act } from "../studio/exclusive-action.ts";
@@ -18,6 +19,7 @@ import { t } from "./texts.ts";
 
 /** Quotes, confirms and orders the videos of shots. Shows its own failures. */
 export function generate(workspace: DramaWorkspace, shotIds: readonly string[], regenerate = false): Promise<void> {
+  expectDialog();
   return act(workspace, async () => {
     await savePlan(workspace);
     const { api, videoBilling, episodeId } = workspace;

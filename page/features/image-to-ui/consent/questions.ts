@@ -1,4 +1,5 @@
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
+import { isDialogExpected } from "../../../controls/floating/latest-input.ts";
 import { createTypingPause } from "../../../controls/floating/typing-pause.ts";
 import type { PageServices } from "../../panel.ts";
 import type { ImageToUiConfirmationRequest } from "./confirmation.ts";
@@ -18,7 +19,6 @@ type Api = Pick<
 export function answerQuestions(api: Api): void {
   const oneAtATime = createSerialQueue();
   const whenTypingPauses = createTypingPause(TYPING_PAUSE_MS);
-  const isAwaited = followAsking();
 
   function receive(request: ImageToUiConfirmationRequest): void {
     const latest = AbortSignal.timeout(HOST_WAITS_MS);
@@ -27,7 +27,7 @@ export function answerQuestions(api: Api): void {
       let confirmed = false;
       try {
         const { confirmInDialog } = await import("./confirmation.ts");
-        const isUnasked = !isAwaited();
+        const isUnasked = !isDialogExpected();
         if (isUnasked) await new Promise<void>(whenTypingPauses);
         confirmed = await confirmInDialog(request, { signal: latest, isUnasked });
       } finally {
@@ -38,14 +38,4 @@ export function answerQuestions(api: Api): void {
 
   api.onConfirmationRequest(receive);
   api.onRuntimeConfirmationRequest(receive);
-}
-
-/** Whether the user's last press was on a button of the panel, so that a question is the answer to it. */
-function followAsking(): () => boolean {
-  let isAsking = false;
-  const follow = ({ type, target }: Event) => {
-    isAsking = type === "click" && (target as Element).closest("#image-to-ui-plugin-panel button") !== null;
-  };
-  for (const type of ["pointerdown", "keydown", "click"]) addEventListener(type, follow, true);
-  return () => isAsking;
 }

@@ -5,6 +5,7 @@ import type {
   ImageToUiGenerateRequest,
   ImageToUiProposal,
 } from "../../../../shared/image-to-ui/operations.ts";
+import { expectDialog } from "../../../controls/floating/latest-input.ts";
 import { t } from "../texts.ts";
 import type { Workbench } from "../work/workbench.ts";
 import { type AssetOrder, forgetAssetOrder, keepAssetOrder, readAssetOrder } from "./asset-order.ts";
@@ -81,6 +82,7 @@ export class Tools {
       this.proposal = proposal;
       host.changed();
       const isWanted = () => epoch === this.#epoch && this.proposal === proposal;
+      expectDialog();
       const answer = await host.ask(
         () => host.api.proposeRevision({ prompt, instruction }),
         "proposalFailed",

@@ -4,6 +4,7 @@ import type {
   ImageToUiResult,
   ImageToUiRuntimePreparation,
 } from "../../../../shared/image-to-ui/operations.ts";
+import { expectDialog } from "../../../controls/floating/latest-input.ts";
 import { t } from "../texts.ts";
 
 const POLL_PAUSE_MS = 700;
@@ -67,6 +68,7 @@ export class Environment {
     this.#cover(loading(this.generation));
     this.#isInstalling = true;
     this.#follow();
+    expectDialog();
     const answer = await this.#ask(() => this.#api.installRuntime());
     this.#isInstalling = false;
     if (!this.isCurrent(visit)) return false;

@@ -1,6 +1,7 @@
 import type { ImageToUiDocument } from "../../../../shared/image-to-ui/documents.ts";
 import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/image-to-ui/jobs.ts";
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
+import { expectDialog } from "../../../controls/floating/latest-input.ts";
 import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
 import {
@@ -44,6 +45,7 @@ export async function generate(workbench: Workbench): Promise<void> {
     ...(isRefinable && document && revision && { documentId: document.id, parentRevisionId: revision.id }),
   };
   keepOrder(request);
+  expectDialog();
   const job = follow(workbench, request.jobId, t("preparing"));
   const isWanted = () => workbench.job === job;
   void poll(workbench, job, false);

@@ -1,5 +1,6 @@
-import { afterEach, expect, test } from "vitest";
+import { afterEach, beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { expectDialog, followInput } from "../../../controls/floating/latest-input.ts";
 import {
   cancelPromptCorvantaGenerationConfirmation,
   confirmPromptCorvantaGeneration,
@@ -9,7 +10,7 @@ import "../../../styles/tokens.css";
 import "../../../styles/base.css";
 import "../../../controls/controls.css";
 
-const order: GenerationConfirmationSummary = {
+const pictures: GenerationConfirmationSummary = {
   media: "image",
   taskCount: 1,
   ratios: ["1:1"],
@@ -20,46 +21,59 @@ const order: GenerationConfirmationSummary = {
 const confirm = page.getByRole("button", { name: "确认生成图片" });
 const dialogs = () => document.querySelectorAll("dialog").length;
 
+beforeAll(followInput);
 afterEach(() => {
   cancelPromptCorvantaGenerationConfirmation();
   document.body.replaceChildren();
 });
 
-function generateButton(): HTMLButtonElement {
-  const button = document.body.appendChild(document.createElement("button"));
-  button.textContent = "Generate";
-  button.focus();
-  return button;
+/** Presses the button that asks for the pictures. */
+async function order(summary = pictures): Promise<{ opener: HTMLElement; answer: Promise<boolean> }> {
+  const opener = document.body.appendChild(document.createElement("button"));
+  const asked = Promise.withResolvers<{ opener: HTMLElement; answer: Promise<boolean> }>();
+  opener.onclick = () => {
+    expectDialog();
+    asked.resolve({ opener, answer: confirmPromptCorvantaGeneration(summary) });
+  };
+  await userEvent.click(opener);
+  return asked.promise;
 }
 
 test("one answer for one dialog, and the focus goes back", async () => {
-  const opener = generateButton();
-  const answer = confirmPromptCorvantaGeneration(order);
+  const { opener, answer } = await order();
   await expect.element(confirm).toHaveFocus();
   expect(document.querySelector("pre")?.textContent).toBe("  A cat\n  on a mat");
-  expect(await confirmPromptCorvantaGeneration(order)).toBe(false);
+  expect(await confirmPromptCorvantaGeneration(pictures)).toBe(false);
   await confirm.click();
   expect([await answer, document.activeElement]).toEqual([true, opener]);
   await expect.poll(dialogs).toBe(0);
 });
 
 test("a held Enter that opened the dialog does not pay", async () => {
-  generateButton();
-  let answered: boolean | undefined;
-  void confirmPromptCorvantaGeneration(order).then((answer) => {
-    answered = answer;
-  });
+  const { answer } = await order();
   const button = confirm.element() as HTMLElement;
-  const isHeldBack = !button.dispatchEvent(
-    new KeyboardEvent("keydown", { key: "Enter", repeat: true, bubbles: true, cancelable: true }),
-  );
-  expect([isHeldBack, answered]).toEqual([true, undefined]);
-  await userEvent.keyboard("{Enter}");
-  await expect.poll(() => answered).toBe(true);
+  const repeated = new KeyboardEvent("keydown", { key: "Enter", repeat: true, bubbles: true, cancelable: true });
+  expect([button.dispatchEvent(repeated), dialogs()]).toEqual([false, 1]);
+  // The next press counts once the dialog could be read.
+  await expect.poll(() => userEvent.keyboard("{Enter}").then(dialogs)).toBe(0);
+  expect(await answer).toBe(true);
+});
+
+test("a price that comes late waits for a pause in typing, and no typed key pays", async () => {
+  const field = document.body.appendChild(document.createElement("textarea"));
+  field.focus();
+  await userEvent.keyboard("a dog");
+  const answer = confirmPromptCorvantaGeneration(pictures);
+  expect(dialogs()).toBe(0);
+  await expect.poll(dialogs).toBe(1);
+  await userEvent.keyboard(" on{Enter}{Escape}");
+  expect([field.value, dialogs()]).toEqual(["a dog", 1]);
+  await confirm.click();
+  expect(await answer).toBe(true);
 });
 
 test("the second half of a double click neither pays nor cancels", async () => {
-  const answer = confirmPromptCorvantaGeneration(order);
+  const { answer } = await order();
   for (const target of [confirm.element(), document.querySelector("dialog")!]) {
     target.dispatchEvent(new MouseEvent("click", { detail: 2, bubbles: true }));
   }
@@ -72,12 +86,12 @@ test("Escape cancels and reaches nobody else; so does a change of the account", 
   let heard = 0;
   const listen = () => void heard++;
   document.addEventListener("keydown", listen, { capture: true });
-  const answer = confirmPromptCorvantaGeneration(order);
+  const { answer } = await order();
   await userEvent.keyboard("{Escape}");
   document.removeEventListener("keydown", listen, { capture: true });
   expect([await answer, heard]).toEqual([false, 0]);
 
-  const second = confirmPromptCorvantaGeneration({ ...order, prompts: [] });
+  const second = confirmPromptCorvantaGeneration({ ...pictures, prompts: [] });
   cancelPromptCorvantaGenerationConfirmation();
   expect(await second).toBe(false);
   await expect.poll(dialogs).toBe(0);

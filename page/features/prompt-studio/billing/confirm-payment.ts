@@ -1,5 +1,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
+import { isDialogExpected } from "../../../controls/floating/latest-input.ts";
+import { createModal, showModalOnce, showModalUnasked } from "../../../controls/floating/modal.ts";
+import { createTypingPause } from "../../../controls/floating/typing-pause.ts";
 import "./confirm-generation.css";
 
 export interface PaymentConfirmation {
@@ -12,6 +14,10 @@ export interface PaymentConfirmation {
   mark?: string;
 }
 
+/** As long as a press counts as the one that is answered. */
+const TYPING_PAUSE_MS = 1000;
+
+let whenTypingPauses: ReturnType<typeof createTypingPause> | undefined;
 let finishOpen: ((confirmed: boolean) => void) | null = null;
 
 /** Resolves to true if the user confirms. There is one dialog for the page: to a second request the answer is false. */
@@ -35,7 +41,13 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
     if (event.isComposing || event.key !== "Escape") return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    finish(false);
+    if (!dialog.ariaDisabled) finish(false);
+  }
+
+  function open(show: (dialog: HTMLDialogElement) => void): void {
+    if (finishOpen !== finish) return;
+    addEventListener("keydown", takeEscape, { capture: true });
+    show(dialog);
   }
 
   render(
@@ -49,8 +61,13 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
   );
   if (mark) dialog.querySelector<HTMLElement>(".primary")!.dataset[mark] = "true";
   finishOpen = finish;
-  addEventListener("keydown", takeEscape, { capture: true });
-  showModalOnce(dialog);
+  if (isDialogExpected()) {
+    open(showModalOnce);
+  } else {
+    // The price took long to read, and the user may be writing the next prompt.
+    whenTypingPauses ??= createTypingPause(TYPING_PAUSE_MS);
+    whenTypingPauses(() => open(showModalUnasked));
+  }
   return answer.promise;
 }
 

@@ -1,4 +1,5 @@
 import type { PromptCorvantaImageRequest } from "../../../../shared/media/generation.ts";
+import { expectDialog } from "../../../controls/floating/latest-input.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import type { MediaBillingQuote } from "../billing/quote.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
@@ -17,6 +18,7 @@ export interface ImageOrder {
  * Prices change while the window stays open, and so may the tasks, so both are looked at again after every wait.
  */
 export async function confirmOrder(studio: ImageStudio): Promise<ImageOrder | undefined> {
+  expectDialog();
   const account = studio.imageAccountGeneration;
   const visit = studio.page.whileShown();
   const batchId = createBatchId();

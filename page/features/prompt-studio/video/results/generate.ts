@@ -2,6 +2,7 @@ import { gatewayBilling } from "../../../../../shared/account/media-billing.ts";
 import type { PromptCorvantaVideoGenerationRequest } from "../../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../../shared/media/image-feedback.ts";
 import { draftSessionId } from "../../../../../shared/media/revision/identity.ts";
+import { expectDialog } from "../../../../controls/floating/latest-input.ts";
 import { defineTexts } from "../../../../texts/texts.ts";
 import { promptCorvantaAiGenerationBlock } from "../../revision/collaboration.ts";
 import { promptCorvantaVideoStateError } from "../draft/draft-error.ts";
@@ -40,6 +41,7 @@ export async function runPromptCorvantaVideoGeneration(studio: VideoStudio): Pro
     (quote.allowed ? null : quote.message);
   if (refusal) return show(studio, { statusText: refusal });
 
+  expectDialog();
   const moment = momentOf(studio);
   // If the order is refused, the draft is there to be sent again, also after a restart.
   const saving = leaveSettledJob(studio).then(() => flushVideoDraft(studio));
