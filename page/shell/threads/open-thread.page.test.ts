@@ -4,6 +4,7 @@ import { openSecondarySurface } from "../chrome/navigation.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { sessionDetailCache } from "../guards.ts";
+import { setRuntimeError } from "../notices.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions } from "../stores.ts";
 import { refreshAfterChange, refreshBootstrap } from "./bootstrap-refresh.ts";
@@ -106,6 +107,15 @@ test("a thread that is open isn't called unopened when only the list can't be re
   reads.get("a")!.resolve(storedSession("a"));
   await expect(opening).resolves.toBe(true);
   expect([state.session?.id, state.lastError?.lead]).toEqual(["a", "Failed to refresh the thread list"]);
+});
+
+test("what fails while a thread opens is still told once it is open", async () => {
+  vi.spyOn(console, "error").mockImplementationOnce(() => {});
+  const opening = handleOpenSession("a");
+  setRuntimeError("Failed to submit the prompt", new Error("disk full"));
+  reads.get("a")!.resolve(storedSession("a"));
+  await opening;
+  expect(state.lastError?.reason).toBe("disk full");
 });
 
 test("a refresh that fails after a newer one has come says nothing", async () => {

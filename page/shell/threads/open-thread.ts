@@ -29,6 +29,8 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
   state.activeComposerExpert = null;
   const { session, pendingSessionNavigation: overtaken } = state;
   leaveWelcomeSurface();
+  // Not later: what fails from now on, such as a prompt sent just before, is still to be told.
+  clearRuntimeError();
   threadLeft.emit();
   const arrival = Promise.withResolvers<boolean>();
   const left = overtaken ? overtaken.left : session;
@@ -50,7 +52,6 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
     if (!isMeant() || !opened) return false;
     applySessionView(opened, navigation);
     arrival.resolve(true);
-    clearRuntimeError();
     render();
     await refreshAfterChange(true, !sameWorkspacePath(opened.workspacePath, left?.workspacePath ?? ""));
     return isLatest();
