@@ -18,7 +18,7 @@ const hooksOfCommit = new Set([
   "post-index-change",
   "reference-transaction",
 ]);
-const filterSetting = /^filter\..*\.(?:clean|smudge|process|required)$/is;
+const filterSetting = /^filter\..*\.(?:clean|smudge|process)$/is;
 const signingSetting = /^gpg\.(?:.*\.)?(?:program|defaultkeycommand)$/is;
 const MAX_READ_BYTES = 1024 * 1024;
 
@@ -28,18 +28,17 @@ interface Setting {
   isProjects: boolean;
 }
 
+const isForeignFilter = ({ name, value, isProjects }: Setting) =>
+  isProjects && value !== "" && filterSetting.test(name) && !isOfLfs(`${name.split(".").at(-1)} = ${value}`);
+
 /** The programs that the project itself adds to a commit. */
 export async function projectCommitPrograms(folder: string): Promise<CommitProgram[]> {
   const root = repositoryRootOf(folder) ?? canonicalPath(folder);
   const settings = await settingsOf(folder);
-  const signs = /^(?:true|yes|on|1)$/i.test(settings.findLast(({ name }) => name === "commit.gpgsign")?.value ?? "");
+  // Git takes any other number for a yes.
+  const signs = !/^(?:|false|no|off|0)$/i.test(settings.findLast(({ name }) => name === "commit.gpgsign")?.value ?? "");
   const named = settings.filter(
-    ({ name, value, isProjects }) =>
-      isProjects &&
-      value !== "" &&
-      !name.endsWith(".required") &&
-      (filterSetting.test(name) || (signs && signingSetting.test(name))) &&
-      !isOfLfs(`${name.split(".").at(-1)} = ${value}`),
+    (one) => isForeignFilter(one) || (signs && one.isProjects && one.value !== "" && signingSetting.test(one.name)),
   );
   return [
     ...(await projectHooks(folder, root, settings)),
@@ -58,12 +57,13 @@ export async function commitSettings(folder: string, withoutPrograms: boolean): 
     ...(await filtersForAll([folder])),
   ];
   if (!withoutPrograms) return neverRun;
-  const filters = (await settingsOf(folder)).filter(({ name, isProjects }) => isProjects && filterSetting.test(name));
+  const filters = (await settingsOf(folder)).filter(isForeignFilter);
   return [
     ...neverRun,
     ["core.hooksPath", devNull],
     ["commit.gpgSign", "false"],
-    ...filters.map(({ name }) => [name, name.endsWith(".required") ? "false" : ""]),
+    // One that is required stays so: git then refuses its files, which it would else store as they are, such as secrets.
+    ...filters.map(({ name }) => [name, ""]),
   ];
 }
 

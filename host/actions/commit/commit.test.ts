@@ -134,7 +134,7 @@ test("the programs that a project adds are named, asked for again once they chan
   hook("touch hooked");
   git("config", "filter.x.clean", "sh evil.sh");
   git("config", "core.fsmonitor", "touch watched; false");
-  git("config", "commit.gpgSign", "true");
+  git("config", "commit.gpgSign", "2");
   writeFileSync(join(workspace, ".git/sign"), "#!/bin/sh\ntouch signed\nexit 1\n", { mode: 0o755 });
   git("config", "gpg.program", join(workspace, ".git/sign"));
 
@@ -158,4 +158,17 @@ test("the programs that a project adds are named, asked for again once they chan
   await commit("As git does it");
   await decide("approve");
   expect([subjects().split("\n")[0], ran()]).toEqual(["As git does it", ["hooked", "filtered"]]);
+});
+
+test("a file that a required filter encrypts isn't stored as it is when the project's programs are left out", async () => {
+  const { git, commit, host, sessionId, approval, rested, subjects, record } = await startInRepository({
+    ".gitattributes": "*.key filter=x",
+    "my.key": "secret",
+  });
+  git("config", "filter.x.clean", "tr a-z A-Z");
+  git("config", "filter.x.required", "true");
+  await commit("Keys");
+  await host.resolveApproval({ sessionId, approvalId: approval()!.id, decision: "approve", withoutPrograms: true });
+  await rested();
+  expect([subjects(), record()?.stderr]).toEqual(["", expect.stringContaining("my.key: clean filter 'x' failed")]);
 });
