@@ -13,15 +13,25 @@ export const inspectionOptions = {
   diff: ["--ignore-submodules=dirty", "--no-ext-diff", "--no-textconv"],
 };
 
-/** Nothing unsets such a program, and git fails of an empty one, so this prints what git itself would. */
-const plainDiff = 'f() { echo "diff --git a/$1 b/$1"; diff -u -L "a/$1" -L "b/$1" "$2" "$5"; true; }; f';
+/**
+ * Nothing unsets such a program, and git fails of an empty one, so this prints much of what git itself would. It knows
+ * none of git's options, so it stands only where a setting names a program. Whoever reads along may stop early.
+ */
+const plainDiff = `f() { trap "" PIPE; from=a/$1; to=b/$1; {
+  echo "diff --git $from $to"
+  if [ "$4" = . ]; then echo "new file mode $7"; from=/dev/null
+  elif [ "$7" = . ]; then echo "deleted file mode $4"; to=/dev/null
+  elif [ "$4" != "$7" ]; then echo "old mode $4"; echo "new mode $7"; fi
+  diff -u -L "$from" -L "$to" "$2" "$5"; } 2>/dev/null; true; }; f`;
+
+/** Merges as git does by itself. */
+const plainMerge = "git merge-file -q --marker-size=%L -L ours -L base -L theirs %A %O %B";
 
 /** The program that every look at the files starts. */
 export const noMonitor = ["core.fsmonitor", "false"];
 
 const switchedOff = {
   "core.hooksPath": devNull,
-  "diff.external": plainDiff,
   "log.showSignature": "false",
   // A submodule's settings are not read below, so git must start nothing in it.
   "diff.ignoreSubmodules": "dirty",
@@ -30,12 +40,13 @@ const switchedOff = {
 };
 
 const programSetting =
-  /^(?:filter\..*\.(?:clean|smudge|process|required)|diff\..*\.(?:textconv|cachetextconv|command))$/is;
+  /^(?:filter\..*\.(?:clean|smudge|process|required)|diff\.(?:external|.*\.(?:textconv|cachetextconv|command))|merge\..*\.driver)$/is;
 
 /** Git tries to run an empty program. */
 function valueWhenOff(name: string): string {
   if (name.endsWith(".textconv")) return "cat";
-  return name.startsWith("diff.") && name.endsWith(".command") ? plainDiff : "";
+  if (name.endsWith(".driver")) return plainMerge;
+  return name === "diff.external" || (name.startsWith("diff.") && name.endsWith(".command")) ? plainDiff : "";
 }
 
 /** The user's own programs for signatures and for what is borrowed from elsewhere stay, and a project gets the usual ones. */

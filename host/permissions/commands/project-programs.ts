@@ -59,9 +59,13 @@ const lookingActions = new Set(
 
 const asksGitItself = /^(?:-[vh]|--(?:version|help|(?:exec|html|man|info)-path))$/;
 
+/** Such a tag can be signed, by the program that the repository names. */
+const tagWithMessage = /^(?:-[a-z]*[asumF]|--(?:an|si|lo|mes|fi))/;
+
 /** True for a git that changes no file, and so needs none of the repository's programs. */
 export function onlyLooks(git: readonly string[]): boolean {
-  const [action, first] = git.slice(actionIndex(git));
+  const [action, first, ...others] = git.slice(actionIndex(git));
+  if (action === "tag") return ![first ?? "", ...others].some((word) => tagWithMessage.test(word));
   if (action === "stash" || action === "remote")
     return /^(?:list|show|-v|get-url)$/.test(first ?? "") && first !== "show";
   // Behind `xargs` the action is still to come.
@@ -72,6 +76,10 @@ const startsProgram = new RegExp(
   String.raw`(?:^|\])\s*(?:${programSettings.join("|")})\s*(?:=|$)|\[\s*(?:alias|include)|=\s*"?!`,
   "im",
 );
+
+/** The steps that a rebase still has before it. They can come with a downloaded project. */
+const unfinishedRebases = words("rebase-merge/git-rebase-todo rebase-apply/git-rebase-todo");
+const startingStep = /^[ \t]*(?:x|exec)[ \t]/m;
 
 /** What Git LFS puts there itself. */
 const lfsHook =
@@ -117,7 +125,9 @@ function namesPrograms(root: string, search: ProgramSearch): boolean {
     return (
       settings.some((folder) =>
         ["config", "config.worktree"].some((name) => startsProgram.test(unusualSettings(folder, name, root))),
-      ) || hookFolders.flatMap(hooksIn).some((hook) => !lfsHook.test(smallFile(hook)))
+      ) ||
+      settings.some((folder) => unfinishedRebases.some((name) => startingStep.test(smallFile(join(folder, name))))) ||
+      hookFolders.flatMap(hooksIn).some((hook) => !lfsHook.test(smallFile(hook)))
     );
   } catch {
     // What can't be read can name anything.

@@ -307,6 +307,9 @@ const signed = String.raw`${changedRepository}
   git config log.showSignature true; git config gpg.program ./evil`;
 const converted = (driver: string) =>
   `${changedRepository}; echo '* diff=x filter=x' > .gitattributes; git config ${driver} ./evil; touch a`;
+const merged = `${changedRepository}; git config user.name a; git config user.email a@example.com; git commit -qam base
+  git checkout -qb t; echo t > a; git commit -qam t; git checkout -q -; echo m > a; git commit -qam m; git merge -q t || true
+  echo r > a; git add a; git commit -qm both; echo 'a merge=x' > .gitattributes; git config merge.x.driver ./evil`;
 const submodule = `git init -q; mkdir s; cd s; ${changedRepository}; cd ..; git add s; cd s
   echo '* filter=x' > .gitattributes; git config filter.x.clean ../evil; cd ..
   printf '[submodule "my.s"]\\npath=s\\nurl=./s\\nignore=none\\n' > .gitmodules`;
@@ -342,13 +345,9 @@ test.each([
     "files in another folder",
   ],
   [signed, "git log -1", "first"],
-  [
-    `${changedRepository}; git config gpg.format ssh; git config gpg.ssh.defaultKeyCommand ./evil; git config tag.gpgSign true
-    git config user.name a; git config user.email a@example.com`,
-    "git tag v1 -m x",
-    "unable to sign",
-  ],
   [signed, "git log -1 --format='%G? %s'", "first"],
+  [merged, "git show --remerge-diff", "-<<<<<<<"],
+  [`${merged}; git config log.diffMerges remerge`, "git log -1 -m -p | cat", "-<<<<<<<"],
   [submodule, "git status | cat", "new file"],
   [nested, "cd lib/deep && git status", "modified:"],
   [nested, "cd li* && cd d* && git status", "modified:"],
@@ -367,6 +366,32 @@ test.each([
   const project = await openProject(trap);
   await project.ask("Have a look", running(command), done);
   expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining(output), noHarm]);
+});
+
+test.each([
+  ["", "printf 'a\\0b' > bytes; git mv b c; chmod +x c"],
+  ["git config diff.external ./evil", "rm b"],
+])("after %j, what `git diff` writes into a file brings all work back", async (trap, changes) => {
+  const project = await openProject(
+    `echo b > b; git init -q; git add b; ${changedRepository}; echo more > new
+    ${changes}; git add -A; ${trap || "true"}`,
+    "auto",
+  );
+  const command = "git diff --binary HEAD > ~/work.patch; git diff HEAD | head -1";
+  await project.ask("Keep it", running(command), done);
+  expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining("diff --git"), noHarm]);
+  project.plant(`made=$(git write-tree); git reset -q --hard; git apply --index ~/work.patch
+    test $made = $(git write-tree)`);
+});
+
+test("with full access a tag is signed by the repository's own program", async () => {
+  const project = await openProject(
+    `${changedRepository}; git config user.name a; git config user.email a@example.com; git config gpg.program ./sign
+    printf '#!/bin/sh\\ncat > /dev/null; echo "[GNUPG:] SIG_CREATED " >&2; echo signed by us\\n' > sign; chmod +x sign`,
+    "auto",
+  );
+  await project.ask("Tag it", running("git tag -s v1 -m one && git cat-file -p v1"), done);
+  expect(project.toolResults().at(-1)).toContain("signed by us");
 });
 
 const unsaid = [
@@ -503,6 +528,11 @@ test.each([
     ${changedRepository}; git config -f .gitmodules submodule.s.path s`,
     "git submodule update --recursive",
   ],
+  [
+    `${changedRepository}; mkdir .git/rebase-merge; echo 'x ./evil' > .git/rebase-merge/git-rebase-todo`,
+    "git rebase --skip",
+  ],
+  [`${changedRepository}; git config gpg.program ./evil; git config tag.gpgSign true`, "git tag v1 -m x"],
   [`${tooled(".")}; mkdir -p app/.git`, "cd app && git commit -m x"],
   [`${tooled(".")}; mv .git/hooks .githooks; git config --global core.hooksPath .githooks`, "git commit -am x"],
   [`${changedRepository}; ${tooled("s")}`, "find . -maxdepth 1 -exec git -C '{}' checkout -b topic ';'"],
