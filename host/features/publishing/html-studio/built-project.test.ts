@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
@@ -213,6 +213,35 @@ test.each([
       status: "built",
       changedFiles: [source],
     });
+  },
+);
+
+test.each([0o755, 0o600])(
+  "a source file keeps its permissions, whether its build fails or not: %o",
+  {
+    tags: "posix",
+  },
+  async (mode) => {
+    const project = folderWith({
+      "package.json": '{"scripts":{"build":"node build.cjs"}}',
+      "node_modules/x": "",
+      "build.cjs": build,
+      "src/data.js": '"Leaves"',
+      "dist/index.html": "<h1>Leaves</h1>",
+    });
+    const source = join(project, "src/data.js");
+    chmodSync(source, mode);
+    const host = createTestHost();
+    const sourceHtmlPath = join(project, "dist/index.html");
+    await host.readHtmlStudioPreview({ sourceHtmlPath });
+    for (const [to, status] of [
+      ["broken", "build-failed"],
+      ["Buds", "built"],
+    ] as const) {
+      const edit = { sourceHtmlPath, texts: [change("Leaves", to)], pictures: [] };
+      expect(await host.changeHtmlStudioProject(edit)).toMatchObject({ status });
+      expect(statSync(source).mode & 0o777).toBe(mode);
+    }
   },
 );
 

@@ -7,7 +7,7 @@ import type { HtmlStudioProject } from "../../../../shared/publishing/html-studi
 import type { HtmlStudioChanges, HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
 import { shorten } from "../../../core/cut-text.ts";
 import { canonicalPath, isInside } from "../../../core/path-identity.ts";
-import { writeFileAtomic, writeFileAtomicSync } from "../../../core/storage/atomic-file.ts";
+import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
 import { isEditedCopy } from "../pages/built-files.ts";
@@ -15,6 +15,7 @@ import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild }
 import { noteRun } from "../unfinished/run-notes.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { foldersAround } from "./served-folder.ts";
+import { replaceSourceFile, requireProject, requireWritable } from "./source-file.ts";
 import { placePicture } from "./source-picture.ts";
 import { changeSources, type SourceFiles, showsChanges } from "./source-text.ts";
 
@@ -118,14 +119,17 @@ export async function changeProject(
   );
   if (outside) throw new Error(`This folder is a link that leads out of the project: ${pathOf(outside)}`);
 
+  for (const file of changed.keys()) requireWritable(pathOf(file));
+
   const written = new Map<string, string | Buffer>([...newPictures, ...changed]);
   function restoreFile(file: string, content: string | Buffer): void {
     const path = pathOf(file);
+    requireProject(project.path);
     // What somebody has changed during the build is theirs.
     if (!existsSync(path) || !readFileSync(path).equals(Buffer.from(content))) return;
     const original = files.get(file);
     if (original === undefined) rmSync(path, { force: true });
-    else writeFileAtomicSync(path, original);
+    else replaceSourceFile(path, original);
   }
   let isRestored = true;
   /** In one go, since the application may be quitting. A file that can't be restored keeps no other from it. */
@@ -160,7 +164,8 @@ export async function changeProject(
       isShown = page !== null && !(pageBefore && page.equals(pageBefore)) && showsChanges(page.toString(), texts);
       return isShown;
     }
-    for (const [file, content] of written) await writeFileAtomic(pathOf(file), content);
+    for (const [file, content] of newPictures) await writeFileAtomic(pathOf(file), content);
+    for (const [file, content] of changed) replaceSourceFile(pathOf(file), content);
     signal.addEventListener("abort", () => {
       try {
         if (!isShown) restore();

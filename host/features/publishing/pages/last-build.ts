@@ -4,6 +4,7 @@ import { mkdtemp, readFile, readlink, rm, stat, utimes } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
 import { isFullDisk } from "../../../core/storage/storage-failure.ts";
+import { requireProject } from "../html-studio/source-file.ts";
 import type { BuildTraces } from "../unfinished/run-notes.ts";
 import type { CommandResult } from "../wrangler/run-command.ts";
 import { builtFileTest, isEditedCopy } from "./built-files.ts";
@@ -90,6 +91,7 @@ export async function keepingLastBuild(
       console.warn("[publishing] The end of a build can't be noted:", error);
     }
     try {
+      requireProject(project);
       await restoreLastBuild(lastBuild);
       noteTraces({ lastBuild: undefined });
     } catch (error) {

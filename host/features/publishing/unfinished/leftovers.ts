@@ -4,7 +4,7 @@ import { existsSync } from "node:fs";
 import { readFile, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
+import { replaceSourceFile, requireProject } from "../html-studio/source-file.ts";
 import { DEPLOYMENT_RECORD } from "../pages/deploy-texts.ts";
 import { restoreLastBuild } from "../pages/last-build.ts";
 import { removeHalfInstalled } from "../pages/node-project.ts";
@@ -19,30 +19,49 @@ const lookAgainMs = 500;
 export async function clearLeftovers(run: NotedRun): Promise<NotedRun> {
   const { builder, installing, lastBuild, changedFiles = [], siteCopy, workingFolder, ...cleared } = run;
   const left: Partial<NotedRun> = {};
+  const project = projectOfRun(run);
   // What can't be put in order keeps nothing else from it.
   async function clear(step: () => unknown, trace: Partial<NotedRun>): Promise<void> {
     try {
       await step();
     } catch (error) {
       console.warn(`[publishing] A leftover of "${run.name}" stays:`, error);
-      Object.assign(left, trace, builder && { builder });
+      Object.assign(left, trace);
     }
   }
-  if (builder) await buildEnded(builder);
-  if (installing) await clear(() => removeHalfInstalled(installing), { installing });
+  function clearInProject(step: () => unknown, trace: Partial<NotedRun>): Promise<void> {
+    const whereItWas = () => {
+      if (project) requireProject(project);
+      return step();
+    };
+    return clear(whereItWas, trace);
+  }
+  // What was written after a build that ended unseen may be the user's.
+  const outlivedMs = builder && (await hasOutlived(builder)) ? WRANGLER_DEPLOY_TIMEOUT_MS : outliveMs;
+  if (installing) await clearInProject(() => removeHalfInstalled(installing), { installing });
   for (const file of changedFiles)
-    await clear(() => restoreFile(file), { changedFiles: [...(left.changedFiles ?? []), file] });
-  if (lastBuild)
-    await clear(() => restoreLastBuild(lastBuild, builder ? WRANGLER_DEPLOY_TIMEOUT_MS : outliveMs), { lastBuild });
+    await clearInProject(() => restoreFile(file), { changedFiles: [...(left.changedFiles ?? []), file] });
+  if (lastBuild) await clearInProject(() => restoreLastBuild(lastBuild, outlivedMs), { lastBuild });
   if (siteCopy) await clear(() => rm(siteCopy, { recursive: true, force: true }), { siteCopy });
   if (workingFolder) await clear(() => removeWorkingFolder(workingFolder), { workingFolder });
   return { ...cleared, ...left };
 }
 
-/** It would write into what is restored. After its time limit, the id may be another program's. */
-async function buildEnded({ pid, startedAt }: NonNullable<NotedRun["builder"]>): Promise<void> {
-  while (isRunning(pid) && Date.now() < startedAt + WRANGLER_DEPLOY_TIMEOUT_MS)
-    await delay(lookAgainMs, undefined, { ref: false });
+/** The folder in which the run has changed something. */
+export function projectOfRun({ source, lastBuild, installing, changedFiles }: NotedRun): string | undefined {
+  const inProject = lastBuild?.folder ?? installing ?? changedFiles?.[0]?.path;
+  return source?.sourcePath ?? (inProject && dirname(inProject));
+}
+
+/**
+ * Waits for the end of a build that goes on without the application, since it would write into what is restored. After its
+ * time limit, the id may be another program's.
+ */
+async function hasOutlived({ pid, startedAt }: NonNullable<NotedRun["builder"]>): Promise<boolean> {
+  const isBuilding = () => isRunning(pid) && Date.now() < startedAt + WRANGLER_DEPLOY_TIMEOUT_MS;
+  if (!isBuilding()) return false;
+  while (isBuilding()) await delay(lookAgainMs, undefined, { ref: false });
+  return true;
 }
 
 function isRunning(pid: number): boolean {
@@ -58,7 +77,7 @@ async function restoreFile({ path, original, digest }: NonNullable<NotedRun["cha
   const present = await readFile(path).catch(() => null);
   if (!present || hash("sha256", present) !== digest) return;
   if (original === null) await rm(path);
-  else await writeFileAtomic(path, Buffer.from(original, "base64"));
+  else replaceSourceFile(path, Buffer.from(original, "base64"));
 }
 
 /** Of a deploy that ended, its record stays. */

@@ -1,4 +1,3 @@
-import { dirname } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishing/runs.ts";
@@ -10,7 +9,7 @@ import { isMissingProject, showsAuthorizationFailure, showsNetworkFailure } from
 import { complaintOf, outputOf } from "../wrangler/run-command.ts";
 import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
 import type { Wrangler } from "../wrangler/runtime.ts";
-import { clearLeftovers } from "./leftovers.ts";
+import { clearLeftovers, projectOfRun } from "./leftovers.ts";
 import { forgetRun, type NotedRun, noteRun, type RunNote, readNotedRuns, saveRun } from "./run-notes.ts";
 
 const mostSettleMs = 10_000;
@@ -34,24 +33,21 @@ export function settleKilledRuns(host: CorvantaBackendHost): void {
 async function settleKilledRun(host: CorvantaBackendHost, id: string, run: NotedRun): Promise<void> {
   const { unfinishedRuns } = host;
   const isPage = run.kind === "page";
-  if (!isPage) unfinishedRuns.set(id, run);
+  // A new page stays, and only the last build was still to be cleared away.
+  const isKnown = run.isForgotten || (isPage && run.lastBuild?.isReplaced);
+  if (!isPage && !isKnown) unfinishedRuns.set(id, run);
   const cleared = await clearInTurn(host, run);
-  if (isPage && run.lastBuild?.isReplaced) {
-    // The new page stays, and only the last build was still to be cleared away.
-    if (!cleared.lastBuild) forgetRun(host, id);
-    return;
-  }
-  // The user hears that a project is as it was, so not before it is.
-  if (isPage && !cleared.changedFiles && !cleared.lastBuild) unfinishedRuns.set(id, cleared);
-  if (isPage || unfinishedRuns.has(id)) saveRun(host, id, cleared);
+  // The user may have answered meanwhile.
+  if (isKnown || (!isPage && !unfinishedRuns.has(id))) return forgetRun(host, id, cleared);
+  // They hear that a project is as it was, so not before it is.
+  if (!isPage || (!cleared.changedFiles && !cleared.lastBuild)) unfinishedRuns.set(id, cleared);
+  saveRun(host, id, cleared);
 }
 
 /** Who edits or publishes at once waits until the run that was killed is put in order. */
 function clearInTurn(host: CorvantaBackendHost, run: NotedRun): Promise<NotedRun> {
   const clear = () => clearLeftovers(run);
-  // Each lies in the project, whose other runs wait for any folder in it.
-  const inProject = run.changedFiles?.[0]?.path ?? run.lastBuild?.folder ?? run.installing;
-  const folder = run.source?.sourcePath ?? (inProject && dirname(inProject));
+  const folder = projectOfRun(run);
   return folder ? inTurnOfProject(host, folder, undefined, clear) : clear();
 }
 
@@ -119,4 +115,6 @@ export async function takeDownDeploy(host: CorvantaBackendHost, id: string): Pro
   return "done";
 }
 
-export const forgetUnfinishedRun = forgetRun;
+export function forgetUnfinishedRun(host: CorvantaBackendHost, id: string): void {
+  if (host.unfinishedRuns.has(id)) forgetRun(host, id);
+}

@@ -46,6 +46,8 @@ const NotedRun = BuildTraces.extend({
   /** Of the uploaded files. */
   count: z.number().optional(),
   workingFolder: z.string().optional(),
+  /** The user needs to hear no more of it, and only what couldn't be put back yet is left to do. */
+  isForgotten: z.boolean().optional(),
   /** Source files of the user that the run has changed for a trial, in base64; null for one that it made. */
   changedFiles: z.array(z.object({ path: z.string(), original: z.string().nullable(), digest: z.string() })).optional(),
 });
@@ -64,17 +66,17 @@ export interface RunNote {
 const folderOf = ({ storageRoot }: CorvantaBackendHost) => join(storageRoot, "publishing-runs");
 const fileOf = (host: CorvantaBackendHost, id: string) => join(folderOf(host), `${id}.json`);
 
-/** With the id of an unfinished run it goes on with that one. */
-export function noteRun(host: CorvantaBackendHost, first: NotedRun, id: string = randomUUID()): RunNote {
+/** It may take the place of an unfinished run. */
+export function noteRun(host: CorvantaBackendHost, first: NotedRun, unfinishedId?: string): RunNote {
+  const id = randomUUID();
   let run = first;
-  host.unfinishedRuns.delete(id);
   const add = (changes: Partial<NotedRun>) => {
     run = { ...run, ...changes };
     saveRun(host, id, run);
   };
   add({});
-  // The next start needs the note of a last build that couldn't be put back.
-  const end = () => (run.lastBuild ? add({ changedFiles: [] }) : forgetRun(host, id));
+  if (unfinishedId) forgetRun(host, unfinishedId);
+  const end = () => forgetRun(host, id, { ...run, changedFiles: undefined });
   return {
     folder: folderOf(host),
     add,
@@ -88,9 +90,11 @@ export function saveRun(host: CorvantaBackendHost, id: string, run: NotedRun): v
   writeFileAtomicSync(fileOf(host, id), JSON.stringify(run), { mode: 0o600 });
 }
 
-export function forgetRun(host: CorvantaBackendHost, id: string): void {
+/** What it couldn't put back yet is left for the next start. */
+export function forgetRun(host: CorvantaBackendHost, id: string, run = host.unfinishedRuns.get(id)): void {
   host.unfinishedRuns.delete(id);
-  rmSync(fileOf(host, id), { force: true });
+  if (run?.lastBuild || run?.changedFiles || run?.installing) saveRun(host, id, { ...run, isForgotten: true });
+  else rmSync(fileOf(host, id), { force: true });
 }
 
 /** Those that the last run of the application has left. */

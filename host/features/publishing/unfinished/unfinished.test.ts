@@ -1,11 +1,13 @@
-import { spawn } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, utimesSync } from "node:fs";
+import { spawn, spawnSync } from "node:child_process";
+import { hash } from "node:crypto";
+import { existsSync, readdirSync, readFileSync, renameSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
 import { startPublishingHost } from "../publishing.fixture.ts";
 import { inTurnOfProject } from "../runs.ts";
 import { clearLeftovers } from "./leftovers.ts";
+import type { NotedRun } from "./run-notes.ts";
 
 vi.setConfig({ testTimeout: 120_000 });
 
@@ -186,3 +188,77 @@ test("a build that outlives the application is undone once it has ended", async 
   expect(readFileSync(join(folder, "index.html"), "utf8")).toBe("last page");
   expect(readdirSync(folder)).toEqual(["index.html", "photo.jpg"]);
 });
+
+test("where a build ended unseen after a kill, what was written since by hand stays", async () => {
+  const root = folderWith({
+    "kept/index.html": "last",
+    "kept/app.js": "last",
+    "dist/index.html": "mine",
+    "dist/app.js": "next",
+  });
+  const [folder, kept] = [join(root, "dist"), join(root, "kept")];
+  const killedAt = new Date(Date.now() - 60_000);
+  for (const path of [kept, join(folder, "app.js")]) utimesSync(path, killedAt, killedAt);
+  const { pid } = spawnSync(process.execPath, ["--version"]);
+  const lastBuild = { folder, kept, isReplaced: false, isUndone: true };
+  await clearLeftovers({ kind: "page", name: "", lastBuild, builder: { pid, startedAt: killedAt.getTime() } });
+  expect(["index.html", "app.js"].map((name) => readFileSync(join(folder, name), "utf8"))).toEqual(["mine", "last"]);
+});
+
+/** A project whose build was killed, and then it was moved or its drive was taken out. */
+function killAndMove(run: Pick<NotedRun, "kind" | "source" | "projectName">) {
+  const storage = folderWith({ "publishing-runs/kept/index.html": "last", "publishing-runs/kept/photo.jpg": "photo" });
+  const drive = folderWith({ "tea/src/data.js": "Buds", "tea/dist/index.html": "next" });
+  const project = join(drive, "tea");
+  const path = join(project, "src/data.js");
+  const changedFiles = [{ path, original: btoa("Leaves"), digest: hash("sha256", "Buds") }];
+  const kept = join(storage, "publishing-runs/kept");
+  const lastBuild = { folder: join(project, "dist"), kept, isReplaced: false, isUndone: true };
+  const source = { kind: "node-project", origin: "manual-picker", sourcePath: project, displayName: "Tea" } as const;
+  const note = {
+    name: "Tea",
+    changedFiles,
+    lastBuild,
+    ...run,
+    ...(run.kind === "deploy" && { source, accountId: null }),
+  };
+  writeFileSync(join(storage, "publishing-runs/1.json"), JSON.stringify(note));
+  renameSync(project, join(drive, "moved"));
+  return {
+    drive,
+    source,
+    async start() {
+      const host = createTestHost(storage);
+      await host.killedRunsSettled;
+      return host;
+    },
+    bringBack: () => renameSync(join(drive, "moved"), project),
+    read: () => ["src/data.js", "dist/photo.jpg"].map((name) => readFileSync(join(project, name), "utf8")),
+    notes: () => readdirSync(join(storage, "publishing-runs")),
+  };
+}
+
+test("a project that isn't there after a kill is put in order, and named, once it is back", async () => {
+  const { drive, start, bringBack, read } = killAndMove({ kind: "page" });
+  expect(await (await start()).listUnfinishedRuns()).toEqual([]);
+  expect(readdirSync(drive)).toEqual(["moved"]);
+  bringBack();
+  expect(await (await start()).listUnfinishedRuns()).toMatchObject([{ kind: "page", name: "Tea" }]);
+  expect(read()).toEqual(["Leaves", "photo"]);
+});
+
+test.each(["dismissed", "published again"])(
+  "what couldn't be put back of a killed publishing still is after it was %s",
+  async (answer) => {
+    const { source, start, bringBack, read, notes } = killAndMove({ kind: "deploy", projectName: "tea-1" });
+    const host = await start();
+    const [run] = await host.listUnfinishedRuns();
+    if (answer === "dismissed") for (const _click of [1, 2]) host.forgetUnfinishedRun(run!.id);
+    else host.noteDeploy(source, "tea-2", run!.id).end();
+    expect(await host.listUnfinishedRuns()).toEqual([]);
+    bringBack();
+    expect(await (await start()).listUnfinishedRuns()).toEqual([]);
+    expect(read()).toEqual(["Leaves", "photo"]);
+    expect(notes()).toEqual([]);
+  },
+);
