@@ -19,6 +19,7 @@ import { bootstrapData, lifecycle, recentSession, storedSession } from "../../fa
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
+import { enterWelcomeSurface } from "../../threads/new-thread.ts";
 import { handleOpenSession } from "../../threads/open-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { handleRuntimeEvent } from "../event-intake.ts";
@@ -223,4 +224,31 @@ test("a prompt stays in the composer when its picture can't be added", async () 
   void receiveComposerAttachments(() => Promise.reject(new Error("disk full")), "screenshot.png");
   await handleSubmit();
   expect([getComposerText(), enqueuePrompt.mock.calls.length]).toEqual(["What does this say?", 0]);
+});
+
+test.each([true, false])("prompts behind the first wait for its thread, which comes: %s", async (comes) => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  const first = Promise.withResolvers<Awaited<ReturnType<CorvantaApi["createSessionAndEnqueuePrompt"]>>>();
+  const enqueuePrompt = vi.fn<CorvantaApi["enqueuePrompt"]>(() => new Promise(() => {}));
+  openComposer({ createSessionAndEnqueuePrompt: () => first.promise, enqueuePrompt });
+  enterWelcomeSurface();
+  const submit = (text: string) => {
+    setComposerText(text);
+    return handleSubmit();
+  };
+  const sent = [submit("one"), submit("two")];
+  expect([getComposerText(), enqueuePrompt.mock.calls]).toEqual(["", []]);
+  if (!comes) {
+    first.reject(new Error("offline"));
+    await Promise.all(sent);
+    expect([getComposerText(), state.lastError]).toMatchObject(["two", { unsentText: "one" }]);
+    return;
+  }
+  const session = storedSession("created");
+  const waiting = { ...queue(1, submission({ sessionId: session.id })), sessionId: session.id };
+  const acceptance = { status: "running" as const, reason: null, submission: waiting.items[0]!, queue: waiting };
+  const running = execution({ sessionId: session.id, activeSlot: true });
+  first.resolve({ session, acceptance: { ...acceptance, acceptedAt: moment(0), execution: running } });
+  await eventually(() => expect(enqueuePrompt.mock.calls).toMatchObject([[{ sessionId: "created", prompt: "two" }]]));
 });

@@ -47,15 +47,17 @@ export async function handleSubmit(): Promise<void> {
   }
   const { session } = state;
   if (!session) return;
-  // A second prompt needs the thread that the first one is creating.
-  if (isWelcomeSession(session) && state.submitting) return;
-  if (neighbours.submitThreadStarterPoster()) return;
+  const isBehindFirst = threadsToCome.has(session.id);
+  if (!isBehindFirst && neighbours.submitThreadStarterPoster()) return;
 
   const text = getComposerText().trim();
   const isBare = state.composerAttachments.length === 0 && state.activeComposerSkillId === null;
   const command = isBare ? findCommandSurfaceAction(text) : undefined;
   if (!command) {
     await sendDraft(session, text);
+  } else if (isBehindFirst) {
+    // A command acts on a thread, which isn't there yet.
+    return;
   } else if (command.kind === "local" || admitControlCommand(command.command)) {
     setComposerText("");
     await runCommandSurfaceAction(command);
@@ -72,6 +74,9 @@ async function isStillMeant(underWay: Promise<boolean>): Promise<boolean> {
   return (await underWay) && isLatest() && isViewedSession(sessionId) && getComposerText() === text;
 }
 
+/** Those that a first prompt is creating, by the welcome surface on which it was sent. Further prompts wait for them. */
+const threadsToCome = new Map<string, Promise<string>>();
+
 async function sendDraft(session: Session, text: string): Promise<void> {
   const skill = findConversationSkill(state.activeComposerSkillId);
   const composed = neighbours.routeVideoPrompt(composePrompt(text, skill), session.id, text);
@@ -79,6 +84,7 @@ async function sendDraft(session: Session, text: string): Promise<void> {
   const preflight = composed.skillId && neighbours.skillPreflight?.(composed.skillId);
   if (preflight && !(await preflight)) return;
   const contentReview = contentReviewAnswer();
+  const threadToCome = threadsToCome.get(session.id);
   const opensTurn = !isComposerBusy() && !state.pendingApproval;
   const { attachments, expert: expertContext, workspacePath, restoreSubmittedDraft } = takeDraft(session);
   const request = { ...composed, attachments, expertContext, mutationId: crypto.randomUUID() };
@@ -88,8 +94,12 @@ async function sendDraft(session: Session, text: string): Promise<void> {
   conversationScrollFollower.follow(true);
   render();
   try {
-    if (isWelcomeSession(session)) {
-      await openThread(session.id, { ...request, workspacePath });
+    if (threadToCome) {
+      takeAcceptance(await corvantaApi.enqueuePrompt({ ...request, sessionId: await threadToCome }), false);
+    } else if (isWelcomeSession(session)) {
+      const thread = openThread(session.id, { ...request, workspacePath });
+      threadsToCome.set(session.id, thread);
+      await thread.finally(() => threadsToCome.delete(session.id));
     } else {
       const promptCorvantaRevisionTarget = neighbours.revisionTarget(composed.prompt, session);
       const queued = { ...request, sessionId: session.id, contentReview, promptCorvantaRevisionTarget };
@@ -100,14 +110,17 @@ async function sendDraft(session: Session, text: string): Promise<void> {
     if (contentReview) acknowledgeContentReviewAnswer(contentReview);
   } catch (error) {
     if (opensTurn) withdrawOpeningPrompt(session.id);
-    // Told in whatever thread the user is by now: nothing else says that the prompt is lost.
-    setRuntimeError(t("notSent"), error, restoreSubmittedDraft() ? "" : text);
+    const isBack = restoreSubmittedDraft();
+    // Told in whatever thread the user is by now: nothing else says that the prompt is lost. One that comes back because
+    // the first of its thread has failed leaves that one's text on the screen.
+    if (!threadToCome || !isBack) setRuntimeError(t("notSent"), error, isBack ? "" : text);
   }
   syncViewingSessionOperation();
   render();
 }
 
-async function openThread(welcomeId: string, request: FirstPromptRequest): Promise<void> {
+/** Resolves to the id of the thread. */
+async function openThread(welcomeId: string, request: FirstPromptRequest): Promise<string> {
   const modelPreference = neighbours.currentAccountModelPreference() ?? undefined;
   const { session, acceptance } = await corvantaApi.createSessionAndEnqueuePrompt({ ...request, modelPreference });
   if (session && isViewedSession(welcomeId)) {
@@ -118,6 +131,7 @@ async function openThread(welcomeId: string, request: FirstPromptRequest): Promi
   }
   takeAcceptance(acceptance, true);
   void listCreatedThread(acceptance.queue);
+  return acceptance.queue.sessionId;
 }
 
 function takeAcceptance(acceptance: InferenceAcceptance, opensTurn: boolean): void {
