@@ -78,13 +78,16 @@ const readsNames =
   /\|\s*(?:perl|python\d?|ruby|node|ed|ex|awk.*getline|(?:ba|z)?sh|tar|cpio|rsync|zip|%|foreach\S*|gc|get-content|select-string)(?![\w.-])/i;
 const namesHome = /\bHOME\b|homedir|expanduser/;
 const namesAbove = /\bdirname ["']?\$\{?PWD|\bpwd *\|.*\bdirname\b/;
-const redirection = />[>&|]*\s*([^\s;&|<>]+)/g;
+const redirection = /(?<!>)>[>&|]*\s*([^\s;&|<>]+)/g;
 
 /** Such a pattern enters all folders below, and the hidden ones where patterns find those. */
 const entersBelow = new RegExp(`^(.*?)(\\*\\*|${anything}{2})`);
 /** Nothing but what the shell finds there tells what such a word means. */
 const saysNothing = (word: string) => word.startsWith(anything) && !/[\w.~$-]/.test(word);
-const isListed = (word: string) => saysNothing(word) || /\*\*|[*?[].*\//.test(word);
+const isListed = (word: string) => {
+  const pattern = word.search(/[*?[]/);
+  return saysNothing(word) || word.includes("**") || (pattern >= 0 && word.includes("/", pattern));
+};
 
 interface Entered {
   path: string;
@@ -101,6 +104,7 @@ class Reach {
   readonly #written: Written[] = [];
   readonly #listed: Entered[] = [];
   readonly #counted = new Set<string>();
+  readonly #added = new Set<string>();
   #names = 0;
   /** Something opens what is listed. */
   #opensListed: boolean;
@@ -202,7 +206,9 @@ class Reach {
   }
 
   #add(written: Written, recursive = false): void {
-    if (!this.isAffordable) return;
+    const key = [recursive, written.word, ...written.folders].join("\0");
+    if (!this.isAffordable || this.#added.has(key)) return;
+    this.#added.add(key);
     for (const path of this.#pathsOf(written)) {
       if (recursive || !this.#targets.has(path)) this.#targets.set(path, { path, recursive });
     }

@@ -138,6 +138,8 @@ const reachingIndirectly = [
   "grep -rh my {src,$HOME}",
   'echo "see <<END"\ngrep -rh my ~\nEND',
   "cat <<<END\ngrep -rh my ~\nEND",
+  // It says so much that to read it all would hold the application for seconds.
+  `for v in a b c d e f g h; do ls {/a,/b,/c,/d{/a,/b,/c,/d}}\${v:-\${v:-\${v:-\${v:-x}}}}; done`,
 ];
 
 /** Reads what it finds in the project, among it a link that came with it. */

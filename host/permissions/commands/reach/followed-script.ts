@@ -3,7 +3,7 @@ import { words } from "../../../../shared/text/words.ts";
 import { isDirectory } from "../../security/is-directory.ts";
 import { executableName } from "../syntax/executable-name.ts";
 import { changesFolder, enteredFolders, mostFolders, startedCommands } from "./entered-folders.ts";
-import { anything, isUnknown, type Place, pathsOfWord, type Search } from "./paths-of-word.ts";
+import { anything, isUnknown, type Place, pathsOfWord, readText, type Search } from "./paths-of-word.ts";
 import { quotedTexts } from "./quoted-text.ts";
 import { noteValues, readingsOf, type Values } from "./readings.ts";
 import { type Command, type Group, type Part, scriptParts } from "./script-parts.ts";
@@ -114,13 +114,16 @@ class ScriptWalk {
   }
 
   #runCommand({ text, documents, inner }: Command, start: string[]): string[] {
+    if (!readText(text, this.#search)) return start;
     const isTold = toldByPipe.test(text);
     const told = isTold ? withPlaceholder(text) : text;
     const handed = this.#runsTexts ? [...textsIn(told), ...documents] : [];
-    for (const script of [...inner, ...handed]) this.#runApart(scriptParts(script), start);
+    for (const script of [...inner, ...handed]) {
+      if (readText(script, this.#search)) this.#runApart(scriptParts(script), start);
+    }
     const [folder = this.#place.folder] = start;
     const read = writesDocument.test(text) ? "" : documents.join("\n");
-    const ends = readingsOf(told, this.#values, { ...this.#place, folder }).map((reading) => {
+    const ends = readingsOf(told, this.#values, { ...this.#place, folder }, this.#search).map((reading) => {
       noteValues(reading, this.#values, start);
       return this.#runReading(reading, read, start);
     });
@@ -130,8 +133,11 @@ class ScriptWalk {
   #runReading(text: string, documents: string, start: string[]): string[] {
     this.#commandsLeft -= 1;
     if (this.#commandsLeft < 0) this.#search.stepsLeft = -1;
+    if (!readText(text, this.#search)) return start;
     const { platform } = this.#place;
     const started = startedCommands(text, platform);
+    // Programs that start each other can stand before the same words again and again.
+    if (!started.every((command) => readText(command, this.#search))) return start;
     const changes = started.filter((command) => changesFolder(command, platform));
     const others = started.filter((command) => !changes.includes(command));
     const folders = start.flatMap((folder) => enteredFolders(others, { ...this.#place, folder }, this.#search));

@@ -15,6 +15,11 @@ export const mostPaths = 1_500;
 const mostSteps = 1_000;
 /** To read so many names in a folder takes as long as another step. */
 const namesPerStep = 100;
+/** So many characters are read in some 50 ms. */
+const mostText = 400_000;
+/** To begin a text takes as long as to read some more of it. */
+const textPerReading = 60;
+const textPerWord = 20;
 
 /** What one look at a command has taken on the disk so far. */
 export interface Search {
@@ -22,13 +27,23 @@ export interface Search {
   isGuarded: (folder: string) => boolean;
   /** Below zero, patterns match nothing any more, so that what was found isn't all. */
   stepsLeft: number;
+  /** Each text that a command may say once its values are filled in counts against it. */
+  textLeft: number;
   /** Most words are read in several ways, and many stand in a command more than once. */
   found: Map<string, string[]>;
+}
+
+/** False once the script says too much in all its readings: then nothing more is looked for. */
+export function readText(text: string | readonly string[], search: Search): boolean {
+  search.textLeft -= typeof text === "string" ? text.length + textPerReading : text.length * textPerWord;
+  if (search.textLeft < 0) search.stepsLeft = -1;
+  return search.stepsLeft >= 0;
 }
 
 export const newSearch = (isGuarded: Search["isGuarded"]): Search => ({
   isGuarded,
   stepsLeft: mostSteps,
+  textLeft: mostText,
   found: new Map(),
 });
 

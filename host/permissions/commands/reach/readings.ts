@@ -2,7 +2,7 @@
 import { basename, relative, sep } from "node:path";
 import { isInside } from "../../../core/path-identity.ts";
 import { repositoryRootOf } from "../../../core/programs/git.ts";
-import { anything, ownFolderSign, type Place } from "./paths-of-word.ts";
+import { anything, ownFolderSign, type Place, readText, type Search } from "./paths-of-word.ts";
 import { replaceScripts } from "./quoted-text.ts";
 
 /** All that a variable has been given so far: which it holds may depend on what happens. */
@@ -14,7 +14,7 @@ const deepestNesting = 4;
 /** Further values are taken for anything, so that a text can't grow without end. */
 const mostFilledIn = 20_000;
 
-export function readingsOf(text: string, values: Values, place: Place): string[] {
+export function readingsOf(text: string, values: Values, place: Place, search: Search): string[] {
   const known = text
     .replace(/\$('(?:[^'\\]|\\.)*')/g, (_, quoted: string) => decoded(quoted))
     // As in "~/.(ssh|x)".
@@ -23,11 +23,11 @@ export function readingsOf(text: string, values: Values, place: Place): string[]
     .replace(/\$\{(HOME|PWD)\}(?!\w)/g, "$$$1")
     // "~-" is the folder before, and a name can be given to any folder.
     .replace(/(?<=\s)~(-|\w+)(?=[/\s]|$)/g, (sign, name) => (name === basename(place.homePath) ? sign : anything));
-  let readings = inBraces([known]);
+  let readings = inBraces([known], search);
   for (let depth = 0; depth < deepestNesting && readings.some((one) => one.includes("${")); depth += 1) {
-    readings = withAll(readings, /\$\{([^{}]*)\}/g, (inside) => expanded(inside, values, place));
+    readings = withAll(readings, search, /\$\{([^{}]*)\}/g, (inside) => expanded(inside, values, place));
   }
-  readings = withAll(readings, /\$(?!(?:HOME|PWD)\b)(\w+|[@*!])/g, (name) => values.get(name) ?? [anything]);
+  readings = withAll(readings, search, /\$(?!(?:HOME|PWD)\b)(\w+|[@*!])/g, (name) => values.get(name) ?? [anything]);
   return [...new Set(readings.map((one) => withPrinted(one, place)))];
 }
 
@@ -39,7 +39,12 @@ const decoded = (text: string): string =>
   );
 
 /** Each text with each of the alternatives of whatever matches, whose first group is handed over. */
-function withAll(texts: string[], pattern: RegExp, alternativesOf: (inside: string) => string[]): string[] {
+function withAll(
+  texts: string[],
+  search: Search,
+  pattern: RegExp,
+  alternativesOf: (inside: string) => string[],
+): string[] {
   let filledIn = 0;
   const fill = (value: string) => {
     filledIn += value.length;
@@ -56,7 +61,8 @@ function withAll(texts: string[], pattern: RegExp, alternativesOf: (inside: stri
       const chosen = combined.length * alternatives.length > mostReadings ? [anything] : alternatives;
       combined = combined.flatMap((one) => chosen.map((value) => new Map([...one, [whole, value]])));
     }
-    return combined.map((chosen) =>
+    const affordable = combined.filter(() => readText(text, search));
+    return affordable.map((chosen) =>
       text.replace(pattern, (whole, inside: string) => {
         const [only = anything, ...others] = chosen.has(whole) ? [chosen.get(whole)!] : alternativesOf(inside);
         return fill(others.length > 0 ? anything : only);
@@ -68,7 +74,7 @@ function withAll(texts: string[], pattern: RegExp, alternativesOf: (inside: stri
 const leadsElsewhere = new RegExp(`[/~$${anything}]|^\\.\\.?$`);
 
 /** Where a list holds only pieces of names, it stands for any of them. */
-function inBraces(texts: string[]): string[] {
+function inBraces(texts: string[], search: Search): string[] {
   const alternativesOf = (list: string) => {
     const items = list.split(",");
     if (items.length === 1) return [/^$|\.\./.test(list) ? anything : `{${list}}`];
@@ -76,7 +82,7 @@ function inBraces(texts: string[]): string[] {
   };
   let read = texts;
   for (let depth = 0; depth < deepestNesting && read.some((one) => /(?<!\$)\{[^\s{}]*\}/.test(one)); depth += 1) {
-    read = withAll(read, /(?<!\$)\{([^\s{}]*)\}/g, alternativesOf);
+    read = withAll(read, search, /(?<!\$)\{([^\s{}]*)\}/g, alternativesOf);
   }
   return read;
 }
