@@ -192,6 +192,7 @@ test.each([
       ...["备份/i.js", "src (copy)/i.js", "archive/src/i.js", "v1/data.js", "about.html"],
     ],
   ],
+  ["copy/data.js", ["app copy/i.js"]],
   ["site/src/data.js", ["site/备份/i.js", "site/v1/data.js"]],
   ["www/data.js", ["backup/data.js", "old/i.js", "platforms/android/www/data.js"]],
   ["index.html", ["android/app/capacitor.config.json", "www/i.js", "backup/data.json"]],

@@ -50,9 +50,9 @@ const otherFolder = /(?:^|\/)__\w+__\/$|^(?:docs|tests?|e2e|coverage)\/$/i;
 /** Names of folders with an earlier build or a copy of it for other devices. The sources themselves may lie in one. */
 const builtBefore =
   /^(?!(?:.*\/)?src\/)(?:.*[^a-z])?(?:dist|build|out|output|public|_site|www|wwwroot|htdocs|storybook-static|android|ios|platforms)(?:[^a-z/][^/]*)?\/$/i;
-/** Names of folders with what was put aside, such as "src (copy)". */
+/** Names of folders with what was put aside, such as "app (copy)"; "copy" alone holds a site's texts. */
 const putAside =
-  /^(?!(?:.*\/)?src\/)(?:.*\/)?(?:(?:[^/]*[^a-z/])?(?:old|backups?|bak|archived?|archives|copy)(?:[^a-z/][^/]*)?|src[^a-z/][^/]*|[^/]*(?:备份|副本|存档|归档|旧)[^/]*)\/$/i;
+  /^(?!(?:.*\/)?src\/)(?:.*\/)?(?:(?:[^/]*[^a-z/])?(?:old|backups?|bak|archived?|archives)(?:[^a-z/][^/]*)?|[^/]*[^a-z/]copy(?:[^a-z/][^/]*)?|src[^a-z/][^/]*|[^/]*(?:备份|副本|存档|归档|旧)[^/]*)\/$/i;
 /** Not the settings and notes beside the code, nor the tests, which quote the page too; "public" is served as it is. */
 const codeFile = /^(?!public\/)(?:.*\.(?:[cm]?[jt]sx?|vue|svelte|astro)|src\/.*\.(?:mdx?|html)|.*\/.*\.json)$/i;
 const codeOrTemplate = new RegExp(`${codeFile.source}|\\.(?:html?|njk|liquid|ejs|hbs)$`, "i");
