@@ -102,10 +102,10 @@ async function quietGit(
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
   const folders = places.folders.filter(isDirectory);
   if (!places.isAll) throw new Error("Git was not run: the command may enter more folders than can be checked.");
+  // With full access, a command may also go where its text doesn't tell.
+  const isTold = !isFullAccess || (places.isTold && !/[$`]/.test(command));
   if (!gits.every(onlyLooks)) {
     const entered = [...folders, ...places.found];
-    // With full access, a command may also go where its text doesn't tell.
-    const isTold = !isFullAccess || (places.isTold && !/[$`]/.test(command));
     const settings = await Promise.all([
       ...entered.map(submoduleSettings),
       isTold ? filtersForAll(entered, entered.flatMap(knownSubmodules)) : [],
@@ -115,6 +115,7 @@ async function quietGit(
   const told = gits.map((git) => git.slice(actionIndex(git)).join(" "));
   const env = await harmlessForAll(folders, environment, {
     others: places.found,
+    isTold,
     tellsHooks: told.some((text) => readsSettings.test(text)) && !told.some((text) => startsHooks.test(text)),
   });
   if (!env) throw new Error(unreadableSettings);

@@ -116,19 +116,27 @@ interface Look {
   others: readonly string[];
   /** Git would tell that it has no hooks. */
   tellsHooks: boolean;
+  /** False where the command can go on in folders that its text doesn't name. */
+  isTold: boolean;
 }
 
 /** The same for a command that may look at several repositories. Throws where one has its files in another folder. */
 export async function harmlessForAll(
   folders: readonly string[],
   environment: NodeJS.ProcessEnv,
-  { others, tellsHooks }: Look,
+  { others, tellsHooks, isTold }: Look,
 ): Promise<NodeJS.ProcessEnv | null> {
-  const everywhere = [...folders, ...others];
+  const roots = [...new Set(folders.map(repositoryRootOf))];
+  const unnamed = isTold
+    ? []
+    : await Promise.all(roots.map((root) => (root === null ? [] : everyRepositoryBelow(root))));
+  const everywhere = [...new Set([...folders, ...others, ...unnamed.flat()])];
   const all = await Promise.all(everywhere.map((folder) => harmlessSettings(folder)));
   if (all.slice(0, folders.length).includes(null)) return null;
   const ofSubmodules = await Promise.all(everywhere.map(submoduleSettings));
   const settings = [...all.flatMap((one) => one?.settings ?? []), ...ofSubmodules.flat()];
+  // Outside a repository, nothing lists those below.
+  if (!isTold && roots.includes(null)) settings.push(["diff.external", plainDiff]);
   const env = {
     ...withGitSettings(
       environment,
@@ -231,15 +239,32 @@ export async function filtersForAll(
   });
 }
 
-async function repositoriesBelow(root: string): Promise<string[]> {
-  const { submoduleFolders } = await summarizeIndex(root, withGitSettings(gitEnvironment(), [noMonitor]));
-  const found = existingRepositories(root, submoduleFolders);
-  return [...found, ...(await Promise.all(found.map(repositoriesBelow))).flat()];
+type FindRepositories = (root: string) => Promise<string[]>;
+
+async function withThoseBelow(root: string, find: FindRepositories): Promise<string[]> {
+  const found = await find(root);
+  return [...found, ...(await Promise.all(found.map((one) => withThoseBelow(one, find)))).flat()];
 }
 
-/** Those that aren't in the index yet: git lists each as a path that ends in a slash. */
-async function repositoriesToAdd(root: string): Promise<string[]> {
-  const { stdout } = await runGit(root, ["ls-files", "--others", "--exclude-standard", "-z"], {
+const repositoriesBelow: FindRepositories = (root) => withThoseBelow(root, repositoriesInIndex);
+
+/** Also those that git ignores. */
+const everyRepositoryBelow: FindRepositories = (root) =>
+  withThoseBelow(root, async (one) => {
+    const found = await Promise.all([repositoriesInIndex(one), untrackedRepositories(one)]);
+    return [...new Set(found.flat())];
+  });
+
+async function repositoriesInIndex(root: string): Promise<string[]> {
+  const { submoduleFolders } = await summarizeIndex(root, withGitSettings(gitEnvironment(), [noMonitor]));
+  return existingRepositories(root, submoduleFolders);
+}
+
+const repositoriesToAdd: FindRepositories = (root) => untrackedRepositories(root, ["--exclude-standard"]);
+
+/** Git lists each as a path that ends in a slash. */
+async function untrackedRepositories(root: string, options: readonly string[] = []): Promise<string[]> {
+  const { stdout } = await runGit(root, ["ls-files", "--others", ...options, "-z"], {
     env: withGitSettings(gitEnvironment(), [noMonitor]),
     outputLimit: indexOutputLimit,
   });

@@ -386,6 +386,20 @@ test.each([
     test $made = $(git write-tree)`);
 });
 
+test.each(["diff.external", "filter.x.clean"])(
+  "with full access no look finds a folder whose %s runs",
+  async (name) => {
+    const project = await openProject(
+      `${changedRepository}; echo s > .gitignore; mkdir s; cd s; ${converted(name).replace("./evil", "~/project/evil")}`,
+      "auto",
+    );
+    for (const command of ["for d in */; do git -C $d diff; done", 'cd "$(ls -d s)" && git diff | cat']) {
+      await project.ask("Have a look", running(command), done);
+      expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining("+new"), noHarm]);
+    }
+  },
+);
+
 test("with full access a tag is signed by the repository's own program", async () => {
   const project = await openProject(
     `${changedRepository}; git config user.name a; git config user.email a@example.com; git config gpg.program ./sign
