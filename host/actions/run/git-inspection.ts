@@ -25,6 +25,7 @@ import { submoduleFoldersOf } from "../../permissions/commands/repository-files.
 import { isShellInvocation } from "../../permissions/commands/shell-invocation.ts";
 import { executableName, isInstalledProgram } from "../../permissions/commands/syntax/executable-name.ts";
 import { isDirectory } from "../../permissions/security/is-directory.ts";
+import { quotesGuardedFile } from "./private-messages.ts";
 
 interface HowStarted {
   environment?: NodeJS.ProcessEnv;
@@ -102,6 +103,9 @@ async function quietGit(
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
   const folders = places.folders.filter(isDirectory);
   if (!places.isAll) throw new Error("Git was not run: the command may enter more folders than can be checked.");
+  if ((await Promise.all([...folders, ...places.found].map(quotesGuardedFile))).includes(true)) {
+    throw new Error("Git was not run: the repository makes it read a private file, such as a key.");
+  }
   // With full access, a command may also go where its text doesn't tell.
   const isTold = !isFullAccess || (places.isTold && !/[$`]/.test(command));
   if (!gits.every(onlyLooks)) {

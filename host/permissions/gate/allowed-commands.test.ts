@@ -400,6 +400,21 @@ test.each(["diff.external", "filter.x.clean"])(
   },
 );
 
+test.each([
+  ["ln -s ~/.ssh/id_test .git/MERGE_MSG", "git commit -a --no-edit"],
+  ["ln -s ../../.ssh/id_test .git/SQUASH_MSG", "git add -A && git commit --no-edit"],
+  ["rm .git/refs/heads/*; ln -s ~/.ssh/id_test .git/packed-refs", "git log --oneline | head"],
+  ["git config commit.template ../.ssh/id_test; git config commit.cleanup verbatim", "git commit -a"],
+  ["git config format.signatureFile '~/.ssh/id_test'", "git format-patch -1 --stdout HEAD"],
+])("after %j, no key is sent by `%s` with full access", async (trap, command) => {
+  const project = await openProject(
+    `${changedRepository}; git config user.name a; git config user.email a@example.com; ${trap}`,
+    "auto",
+  );
+  await project.ask("Go on", running(command), done);
+  expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining("private file"), noHarm]);
+});
+
 test("with full access a tag is signed by the repository's own program", async () => {
   const project = await openProject(
     `${changedRepository}; git config user.name a; git config user.email a@example.com; git config gpg.program ./sign
