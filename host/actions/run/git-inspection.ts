@@ -54,11 +54,18 @@ export async function withHarmlessGit(
   if (!args) return { args: suggestion.args, env: await quietGit(suggestion, cwd, environment, isFullAccess) };
   const env = await harmlessGitEnvironment(cwd);
   if (!env) throw new Error(unreadableSettings);
+  await refuseGuardedTexts([cwd]);
   await refuseForeignContent(cwd, env);
   return { args, env };
 }
 
 const unreadableSettings = "Git was not run: it is missing, or the repository's settings can't be read.";
+
+async function refuseGuardedTexts(folders: readonly string[]): Promise<void> {
+  if ((await Promise.all(folders.map(quotesGuardedFile))).includes(true)) {
+    throw new Error("Git was not run: the repository makes it read a private file, such as a key.");
+  }
+}
 
 async function refuseForeignContent(folder: string, env: NodeJS.ProcessEnv): Promise<void> {
   const [isOther, index] = await Promise.all([findsOtherRepository(folder, env), summarizeIndex(folder, env)]);
@@ -103,9 +110,7 @@ async function quietGit(
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
   const folders = places.folders.filter(isDirectory);
   if (!places.isAll) throw new Error("Git was not run: the command may enter more folders than can be checked.");
-  if ((await Promise.all([...folders, ...places.found].map(quotesGuardedFile))).includes(true)) {
-    throw new Error("Git was not run: the repository makes it read a private file, such as a key.");
-  }
+  await refuseGuardedTexts([...folders, ...places.found]);
   // With full access, a command may also go where its text doesn't tell.
   const isTold = !isFullAccess || (places.isTold && !/[$`]/.test(command));
   if (!gits.every(onlyLooks)) {

@@ -404,6 +404,7 @@ test.each([
   ["ln -s ~/.ssh/id_test .git/MERGE_MSG", "git commit -a --no-edit"],
   ["ln -s ../../.ssh/id_test .git/SQUASH_MSG", "git add -A && git commit --no-edit"],
   ["rm .git/refs/heads/*; ln -s ~/.ssh/id_test .git/packed-refs", "git log --oneline | head"],
+  ["rm .git/refs/heads/*; ln -s ~/.ssh/id_test .git/packed-refs", "git diff"],
   ["git config commit.template ../.ssh/id_test; git config commit.cleanup verbatim", "git commit -a"],
   ["git config format.signatureFile '~/.ssh/id_test'", "git format-patch -1 --stdout HEAD"],
 ])("after %j, no key is sent by `%s` with full access", async (trap, command) => {
