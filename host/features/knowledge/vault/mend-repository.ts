@@ -24,7 +24,8 @@ const dealtWith = new Set<string>();
  */
 export async function mendRepository(vaultDir: string): Promise<boolean> {
   const repository = repositoryOf(vaultDir);
-  if (statIfPresent(repository)?.isDirectory() && !existsSync(join(repository, "HEAD"))) {
+  const lacksHead = statIfPresent(repository)?.isDirectory() && !existsSync(join(repository, "HEAD"));
+  if (lacksHead && !(await isUsersOwn(repository))) {
     outputOf(await git(vaultDir, ["init", "--quiet"]));
     return true;
   }
@@ -87,7 +88,7 @@ async function isUsersOwn(repository: string): Promise<boolean> {
   if (/^\s*\[(remote|extensions)\b/m.test(config!) || existsSync(join(repository, "worktrees"))) return true;
   if ((await lstat(repository)).isSymbolicLink()) return true;
 
-  const files = await readdir(join(repository, "refs"), { recursive: true, withFileTypes: true });
+  const files = await readdir(join(repository, "refs"), { recursive: true, withFileTypes: true }).catch(() => []);
   const loose = files.filter((file) => file.isFile() && !file.name.endsWith(".lock"));
   const refs = new Set([
     ...loose.map(({ parentPath, name }) =>

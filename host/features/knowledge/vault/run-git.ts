@@ -4,7 +4,7 @@ import { ProgramThread } from "../../../core/programs/program-thread.ts";
 import type { ProgramOutcome } from "../../../core/programs/run-program.ts";
 import { fullDiskIn } from "../../../core/storage/storage-failure.ts";
 
-export const TIME_LIMIT_MS = 60_000;
+const TIME_LIMIT_MS = 60_000;
 
 /** Nothing in the user's own configuration may rewrite or hold up a commit of the vault. */
 const settings = [

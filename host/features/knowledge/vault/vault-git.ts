@@ -1,13 +1,15 @@
-import { existsSync } from "node:fs";
-import { readdir, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { existsSync, lstatSync } from "node:fs";
+import { readdir, readFile, rm } from "node:fs/promises";
+import { join, posix } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
 import { mendRepository } from "./mend-repository.ts";
 import { hasLostBranch } from "./repository-damage.ts";
-import { git, isMissing, outputOf, repositoryOf, TIME_LIMIT_MS } from "./run-git.ts";
+import { git, isMissing, outputOf, repositoryOf } from "./run-git.ts";
 import { statIfPresent } from "./vault-files.ts";
 
 const WIKI_COMMIT_PREFIX = "[wiki]";
+/** No git of ours lives so long, and hardly a pull of the user's that brings large files. */
+const LONGEST_LOCK_MS = 600_000;
 const COMMITTER = "Corvanta <corvanta@localhost>";
 
 let hasWarned = false;
@@ -41,11 +43,17 @@ export async function gitCommit(vaultDir: string, commits: readonly VaultCommit[
 async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits> {
   const head = await openRepository(vaultDir);
   if (head === null) return { commitSha: null, refused: [] };
+  if (await isAwayFromBranch(vaultDir)) throw new Error("The vault's history waits until a branch is checked out.");
   await removeDeadLocks(vaultDir);
-  const refused = await stage(
-    vaultDir,
-    commits.flatMap(({ paths }) => paths),
-  );
+  const paths = commits.flatMap((commit) => commit.paths);
+  const isLinked = linkTest(vaultDir);
+  const refused = [
+    ...paths.filter(isLinked),
+    ...(await stage(
+      vaultDir,
+      paths.filter((path) => !isLinked(path)),
+    )),
+  ];
   const changes = await stagedChanges(vaultDir);
   const asked = commits.map(({ paths, message }) => ({
     message,
@@ -80,6 +88,25 @@ async function openRepository(vaultDir: string): Promise<string | null> {
   if (!head && (await hasLostBranch(repositoryOf(vaultDir))))
     throw new Error("The vault's newest commit can't be found.");
   return head;
+}
+
+/** In a rebase, or while an old state is looked at, the way back would take the commit's files off the disk. */
+const isAwayFromBranch = async (vaultDir: string): Promise<boolean> =>
+  /^[0-9a-f]{40}/.test(await readFile(join(repositoryOf(vaultDir), "HEAD"), "utf8").catch(() => ""));
+
+/** Git takes nothing behind a linked folder. */
+function linkTest(vaultDir: string): (path: string) => boolean {
+  const known = new Map<string, boolean>();
+  function isLinked(path: string): boolean {
+    const folder = posix.dirname(path);
+    if (folder === ".") return false;
+    const found =
+      known.get(folder) ??
+      (lstatSync(join(vaultDir, folder), { throwIfNoEntry: false })?.isSymbolicLink() || isLinked(folder));
+    known.set(folder, found);
+    return found;
+  }
+  return isLinked;
 }
 
 /** Stores the files. Git takes all of them or none, so those that it refuses are searched for, and returned. */
@@ -134,14 +161,14 @@ export async function gitLastCommit(vaultDir: string, path: string): Promise<str
   return stdout.slice(0, 7) || null;
 }
 
-/** A git that was killed leaves its locks behind. None of ours lives longer than the time limit. */
+/** A git that was killed leaves its locks behind. */
 async function removeDeadLocks(vaultDir: string): Promise<void> {
   for (const folder of [".git", ".git/refs/heads"].map((name) => join(vaultDir, name))) {
     // `glob` would hold the host for some 30 ms at its first use.
     for (const name of await readdir(folder).catch(() => [])) {
       const lock = join(folder, name);
       const stats = name.endsWith(".lock") && statIfPresent(lock);
-      if (stats && Date.now() - stats.mtimeMs > TIME_LIMIT_MS) await rm(lock, { force: true });
+      if (stats && Date.now() - stats.mtimeMs > LONGEST_LOCK_MS) await rm(lock, { force: true });
     }
   }
 }

@@ -98,6 +98,19 @@ test("what is written while another git holds the vault counts as written, and t
   ]);
 });
 
+test("nothing is committed while the user looks at an earlier state, since the way back would take its files away", async () => {
+  const { base, vaultDir } = openVault();
+  await base.createStarterTemplates();
+  const write = async (id: string) => base.confirmWrite((await base.proposeWrite(id, "new")).proposalId);
+  const git = (...args: string[]) => execFileSync("git", ["-C", vaultDir, ...args], { stdio: "pipe" });
+  git("checkout", "-q", "--detach");
+  await write("a");
+  git("checkout", "-q", "-");
+  expect(read(join(vaultDir, "a.md"))).toBe("new");
+  await write("b");
+  expect(await commitSubjects(vaultDir)).toHaveLength(3);
+});
+
 test("the locks of a git that was killed in a commit don't bar the vault for ever", async () => {
   const { base, vaultDir } = openVault();
   await base.createStarterTemplates();
