@@ -10,7 +10,7 @@ import { isInside } from "../../core/path-identity.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { isDirectory } from "../security/is-directory.ts";
 import { enteredFolders, mostFolders, startedCommands } from "./reach/entered-folders.ts";
-import { type FollowedCommand, followScript, toldByPipe } from "./reach/followed-script.ts";
+import { type FollowedCommand, followScript } from "./reach/followed-script.ts";
 import { type LinksBelow, linksBelow, mostEntries } from "./reach/links-below.ts";
 import { isPrinter, type Opening, openingOf } from "./reach/opened-words.ts";
 import {
@@ -21,6 +21,7 @@ import {
   type Place,
   pathsOfWord,
   type Search,
+  toldByPipe,
 } from "./reach/paths-of-word.ts";
 import { behindLink, spellingsOf, type Written, writtenWords } from "./reach/written-words.ts";
 
@@ -78,7 +79,7 @@ const readsNames =
   /\|\s*(?:perl|python\d?|ruby|node|ed|ex|awk.*getline|(?:ba|z)?sh|tar|cpio|rsync|zip|%|foreach\S*|gc|get-content|select-string)(?![\w.-])/i;
 const namesHome = /\bHOME\b|homedir|expanduser/;
 const namesAbove = /\bdirname ["']?\$\{?PWD|\bpwd *\|.*\bdirname\b/;
-const redirection = /(?<!>)>[>&|]*\s*([^\s;&|<>]+)/g;
+const redirection = /(?<!>)>[>&|]*\s*((?:"[^"]*"|'[^']*'|[^\s;&|<>])+)/g;
 
 /** Such a pattern enters all folders below, and the hidden ones where patterns find those. */
 const entersBelow = new RegExp(`^(.*?)(\\*\\*|${anything}{2})`);
@@ -142,7 +143,10 @@ class Reach {
     const started = startedCommands(command.text, platform);
     const openings = started.flatMap((one) => openingOf(one, platform) ?? []);
     const printsOnly = started.length > 0 && started.every((one) => isPrinter(one, platform));
-    const files = [...command.text.matchAll(redirection)].map(([, word = ""]) => ({ word, folders: command.folders }));
+    const files = [...command.text.matchAll(redirection)].map(([, word = ""]) => ({
+      word: word.replace(platform === "win32" ? /["']/g : /["'\\]/g, ""),
+      folders: command.folders,
+    }));
     const sought = openings.flatMap((opening) => (opening.words.includes(opening.sought) ? [] : opening.sought));
     const opened = written.filter(({ word, isOfHome }) => !sought.includes(word) && (openings.length > 0 || !isOfHome));
     for (const one of printsOnly ? files : opened) {
@@ -184,7 +188,9 @@ class Reach {
     const inside = (word: string) => (opening.passesOverHidden ? `${word}/*` : word);
     const paths = [
       ...(isHere ? [...known, "."] : known).flatMap((word) => this.#pathsOf({ word: inside(word), folders })),
-      ...known.flatMap((word) => this.#pathsOf({ word: behindLink(word), folders: linked })),
+      ...(linked.length > 0 ? known.flatMap(behindLink) : []).flatMap((word) =>
+        this.#pathsOf({ word, folders: linked }),
+      ),
     ];
     if (opening.followsLinks) paths.push(...linked);
     // Of an unknown program it counts only for folders outside the one in which the script starts.

@@ -3,10 +3,12 @@ import { words } from "../../../../shared/text/words.ts";
 import { isDirectory } from "../../security/is-directory.ts";
 import { executableName } from "../syntax/executable-name.ts";
 import { changesFolder, enteredFolders, mostFolders, startedCommands } from "./entered-folders.ts";
-import { anything, isUnknown, type Place, pathsOfWord, readText, type Search } from "./paths-of-word.ts";
+import { MadeFolders, mayMakeFolders, targetsOfLinks } from "./made-folders.ts";
+import { anything, isUnknown, type Place, pathsOfWord, readText, type Search, toldByPipe } from "./paths-of-word.ts";
 import { quotedTexts } from "./quoted-text.ts";
 import { noteValues, readingsOf, type Values } from "./readings.ts";
 import { type Command, type Group, type Part, scriptParts } from "./script-parts.ts";
+import { learnedPaths, type WrittenFile, writesForOthers, writtenFile } from "./written-files.ts";
 
 /** A command with its values filled in, and where it may run. */
 export interface FollowedCommand {
@@ -23,6 +25,17 @@ export interface FollowedCommand {
 /** What these are given is only printed, or written to a file. */
 const writesDocument = /^(?:cat|tee|git|gh)\b/;
 
+/** The ending of a file in another language than the shell's, whose lines are no commands unless a shell reads them. */
+const program = String.raw`\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?)(?!\w)`;
+const writesProgram = new RegExp(`^(?:cat|tee)\\b[^\\n]*${program}`);
+const readsProgramAsShell = new RegExp(
+  `^#!.*sh$|(?<![\\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|\\.) +[^\\n;&|]{0,200}${program}`,
+  "m",
+);
+/** How such a program hands one of its texts to the shell. */
+const handsToShell = /\b(?:system|popen|Popen|subprocess\.\w+|exec(?:Sync)?|spawn(?:Sync)?)\(\s*(?:["'`])([^"'`\n]*)/g;
+const handedToShell = (program: string) => [...program.matchAll(handsToShell)].map(([, script]) => script!);
+
 /** How deep texts are followed that one shell hands to another, and functions that call functions. */
 const deepestScripts = 4;
 /** Loops in loops would otherwise take ever longer. */
@@ -31,15 +44,32 @@ const mostCommands = 1_500;
 /** Where one of these runs, a text that is only quoted, printed or written to a file can turn into commands. */
 const startsShell =
   /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|]\s*)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
-/** A folder that is missing so far may be there once one of these has run. Else nobody can change to it. */
-const makesFolders = /\b(?:mkdir|clone|worktree|init|new|create|cp|mv|tar|unzip|build|install|run|cmake|make)\b/;
-const longestMade = 500;
+/** In characters. Nobody makes folders so deep, and each takes ever longer to look at. */
+const deepestMade = 150;
 /** These run a command in the shell itself, so that its change of folder lasts. */
 const staysInShell = new Set(words("cd pushd chdir builtin command eval noglob nocorrect repeat"));
+
+/** Each of them can start all that stands behind it, so that many take ever longer to read. */
+const launchers = /(?<![\w.-])(?:env|sudo|eval|exec|xargs|nohup|nice|time|command|(?:ba|z|da)?sh)(?![\w.-])/g;
+const mostLaunchers = 200;
+
+/** Whatever stands behind one of these with "&&" runs. */
+const succeeds = /^(?:cd|pushd|popd|echo|printf|export|set|pwd|true|:|mkdir -p|\w+=\S*$)(?:\s|$)/;
+/** They leave a function or a loop before its end. */
+const leavesEarly = new Set(words("return break continue"));
+/** Variables and redirections may stand before a command. */
+const assignmentsBefore = /^(?:(?:\w+\+?=(?:"[^"]*"|'[^']*'|[^\s"'])*|\d*[<>]+[&|]?\s*[^\s<>]+)\s+)+/;
+
+/** As "cd -" names it. */
+const folderBefore = /(?<=^(?:cd|pushd)\s+)["']?(?:\$\{?OLDPWD\}?|~-)["']?/;
 
 /** By an option of the shell, or by a "D" behind the pattern, as in "*(D)". */
 const letsPatternsFindHidden =
   /dot_?glob|glob_?dots|DOT_?GLOB|GLOB_?DOTS|\*[^\s(]{0,40}\([.^/a-zA-Z]{0,4}D[.^/a-zA-Z]{0,3}\)/;
+
+/** Behind "||" a command may not run, and in a pipe or with "&" it may run in a shell of its own. */
+const staysOutside = new Set(["||", "|", "|&"]);
+const leavesShell = new Set(["|", "|&", "&"]);
 
 const union = (one: readonly string[], other: readonly string[]) => [...new Set([...one, ...other])];
 
@@ -54,11 +84,20 @@ class ScriptWalk {
   readonly #place: Place;
   readonly #search: Search;
   readonly #runsTexts: boolean;
-  readonly #makesFolders: boolean;
+  readonly #readsProgramAsShell: boolean;
+  readonly #mayMakeFolders: boolean;
+  readonly #searchesFolders: boolean;
+  readonly #made = new MadeFolders();
+  readonly #writesForOthers: boolean;
+  readonly #files = new Map<string, WrittenFile>();
   readonly #values: Values = new Map();
   readonly #functions = new Map<string, readonly Part[]>();
   readonly #commands = new Map<string, FollowedCommand>();
   #visited: string[];
+  /** Where the shell stays if the last command fails. */
+  #failedIn: string[] = [];
+  /** Where a function or a loop was left before its end. */
+  #leftIn: string[] = [];
   #linked: string[] = [];
   #isAnywhere = false;
   #depth = 0;
@@ -68,7 +107,10 @@ class ScriptWalk {
     this.#place = place;
     this.#search = search;
     this.#runsTexts = startsShell.test(script);
-    this.#makesFolders = makesFolders.test(script);
+    this.#readsProgramAsShell = readsProgramAsShell.test(script);
+    this.#mayMakeFolders = mayMakeFolders(script);
+    this.#searchesFolders = /\bCDPATH\b/i.test(script);
+    this.#writesForOthers = writesForOthers.test(script);
     this.#visited = [place.folder];
   }
 
@@ -79,11 +121,23 @@ class ScriptWalk {
   /** Returns the folders in which the shell may be afterwards. */
   run(parts: readonly Part[], start: string[]): string[] {
     let folders = start;
-    for (const part of parts) {
+    // Where a command has failed, those behind "&&" don't run.
+    let failed: string[] = [];
+    for (const [index, part] of parts.entries()) {
       if (this.#search.stepsLeft < 0) break;
-      folders = "text" in part ? this.#runCommand(part, folders) : this.#runGroup(part, folders);
+      if (part.before !== "&&") {
+        folders = union(folders, failed);
+        failed = [];
+      }
+      if (part.before === ";;") folders = union(folders, start);
+      this.#failedIn = [];
+      const end = "text" in part ? this.#runCommand(part, folders) : this.#runGroup(part, folders);
+      failed = union(failed, this.#failedIn);
+      const mayStay = staysOutside.has(part.before) || leavesShell.has(parts[index + 1]?.before ?? "");
+      folders = mayStay ? union(folders, end) : end;
     }
-    return folders;
+    this.#failedIn = failed;
+    return union(folders, failed);
   }
 
   #runGroup({ kind, name = "", parts }: Group, start: string[]): string[] {
@@ -92,6 +146,7 @@ class ScriptWalk {
     if (kind === "loop") return this.#runAgain(parts, start);
     if (kind === "function") this.#functions.set(name, parts);
     this.#runApart(parts, start);
+    this.#failedIn = start;
     return start;
   }
 
@@ -116,8 +171,10 @@ class ScriptWalk {
   #runCommand({ text, documents, inner }: Command, start: string[]): string[] {
     if (!readText(text, this.#search)) return start;
     const isTold = toldByPipe.test(text);
-    const told = isTold ? withPlaceholder(text) : text;
-    const handed = this.#runsTexts ? [...textsIn(told), ...documents] : [];
+    const told = (isTold ? withPlaceholder(text) : text).replace(folderBefore, "-");
+    const scripts =
+      !this.#readsProgramAsShell && writesProgram.test(text) ? documents.flatMap(handedToShell) : documents;
+    const handed = this.#runsTexts ? [...textsIn(told), ...scripts] : [];
     for (const script of [...inner, ...handed]) {
       if (readText(script, this.#search)) this.#runApart(scriptParts(script), start);
     }
@@ -127,6 +184,9 @@ class ScriptWalk {
       noteValues(reading, this.#values, start);
       return this.#runReading(reading, read, start);
     });
+    const file = writtenFile(told, documents);
+    if (file && (file.names.length > 0 || this.#writesForOthers)) this.#files.set(file.paths.join("\n"), file);
+    if (!succeeds.test(text)) this.#failedIn = union(this.#failedIn, start);
     return [...new Set(ends.flat())];
   }
 
@@ -135,25 +195,43 @@ class ScriptWalk {
     if (this.#commandsLeft < 0) this.#search.stepsLeft = -1;
     if (!readText(text, this.#search)) return start;
     const { platform } = this.#place;
+    if ([...text.matchAll(launchers)].length > mostLaunchers) this.#search.stepsLeft = -1;
+    if (this.#search.stepsLeft < 0) return start;
     const started = startedCommands(text, platform);
     // Programs that start each other can stand before the same words again and again.
     if (!started.every((command) => readText(command, this.#search))) return start;
     const changes = started.filter((command) => changesFolder(command, platform));
     const others = started.filter((command) => !changes.includes(command));
     const folders = start.flatMap((folder) => enteredFolders(others, { ...this.#place, folder }, this.#search));
-    this.#note(text, documents, folders);
+    const bare = text.replace(assignmentsBefore, "");
+    const name = executableName(/^\S*/.exec(bare)![0].replace(/[\\'"]/g, ""), platform);
+    const learned = learnedPaths(text, name, [...this.#files.values()]);
+    if (!readText(learned, this.#search)) return start;
+    this.#note(text, [documents, learned].filter((one) => one !== "").join("\n"), folders);
 
-    const name = executableName(/^\S*/.exec(text)![0], platform);
     const body = this.#functions.get(name);
-    if (body) return this.#call(body, start);
+    if (body) return this.#callFunction(body, start);
+    if (leavesEarly.has(name)) this.#leftIn = union(this.#leftIn, start);
     if (name === "popd") return this.#visited;
     if (name === "ln") {
-      const targets = folders.filter((path) => !start.includes(path));
-      this.#linked = union(this.#linked, targets);
+      const targets = targetsOfLinks(started[0]?.slice(1) ?? [], start, this.#place, this.#search);
+      this.#linked = union(
+        this.#linked,
+        [...folders, ...targets].filter((path) => !start.includes(path)),
+      );
     }
+    this.#made.note(text, started, start);
     if (!staysInShell.has(name)) return start;
     const end = changes.reduce((from, [, ...args]) => this.#change(args, from), start);
     this.#visited = union(this.#visited, end);
+    return end;
+  }
+
+  #callFunction(body: readonly Part[], start: string[]): string[] {
+    const leftBefore = this.#leftIn;
+    this.#leftIn = [];
+    const end = union(this.#call(body, start), this.#leftIn);
+    this.#leftIn = leftBefore;
     return end;
   }
 
@@ -179,11 +257,14 @@ class ScriptWalk {
 
   /** The folders after "cd" with these words. */
   #change(args: string[], start: string[]): string[] {
-    if (args.includes("-")) return this.#visited;
+    const pathsFrom = (folders: readonly string[]) => (word: string) =>
+      folders.flatMap((folder) => pathsOfWord(word, { ...this.#place, folder }, this.#search));
+    const back = args.find((word) => /^-(?:\/|$)/.test(word));
+    if (back) return pathsFrom(this.#visited)(`.${back.slice(1)}`);
     const named = args.filter((word) => !word.startsWith("-"));
+    if (named.length > 1) this.#failedIn = union(this.#failedIn, start);
     if (named.some((word) => word.startsWith(anything))) this.#isAnywhere = true;
-    const pathsOf = (word: string) =>
-      start.flatMap((folder) => pathsOfWord(word, { ...this.#place, folder }, this.#search));
+    const pathsOf = pathsFrom(start);
     if (named.some(isUnknown)) {
       return union(
         start,
@@ -191,14 +272,18 @@ class ScriptWalk {
       );
     }
     const paths = (named.length > 0 ? named : ["~"]).flatMap(pathsOf);
+    if (this.#searchesFolders) paths.push(...named.flatMap((word) => [`~/${word}`, `../${word}`]).flatMap(pathsOf));
     const existing = paths.filter(isDirectory);
-    if (existing.length > 0) return [...new Set(existing)].slice(0, mostFolders + 1);
+    const entered = [...new Set(existing)].slice(0, mostFolders + 1);
+    if (existing.length > 0) return this.#searchesFolders ? union(start, entered) : entered;
     const [made = ""] = paths;
-    return this.#makesFolders && made.length < longestMade ? [made] : start;
+    if (made.length > this.#place.folder.length + deepestMade) this.#search.stepsLeft = -1;
+    if (this.#made.has(made)) return union([made], this.#linked);
+    this.#failedIn = union(this.#failedIn, start);
+    if (this.#linked.length > 0) return union(start, this.#linked);
+    return this.#mayMakeFolders ? [made] : start;
   }
 }
-
-export const toldByPipe = /(?<![\w.-])(?:xargs|parallel)(?![\w.-])/;
 
 /** With "-I%" the sign stands for what comes through the pipe. */
 function withPlaceholder(text: string): string {

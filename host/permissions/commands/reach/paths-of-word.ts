@@ -16,9 +16,9 @@ const mostSteps = 1_000;
 /** To read so many names in a folder takes as long as another step. */
 const namesPerStep = 100;
 /** So many characters are read in some 50 ms. */
-const mostText = 400_000;
+const mostText = 150_000;
 /** To begin a text takes as long as to read some more of it. */
-const textPerReading = 60;
+const textPerReading = 100;
 const textPerWord = 20;
 
 /** What one look at a command has taken on the disk so far. */
@@ -49,6 +49,8 @@ export const newSearch = (isGuarded: Search["isGuarded"]): Search => ({
 
 /** Stands for what only the shell knows: unlike "*", it also matches a name that begins with a dot. */
 export const anything = "\u0001";
+/** These open what comes through a pipe. */
+export const toldByPipe = /(?<![\w.-])(?:xargs|parallel)(?![\w.-])/;
 /** Whether nothing at all is known of a word. */
 export const isUnknown = (word: string): boolean => new RegExp(`^${anything}+/?$`).test(word);
 

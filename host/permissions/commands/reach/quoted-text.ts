@@ -60,6 +60,18 @@ export function innerScripts(text: string): string[] {
   return scripts;
 }
 
+/** The same of a here-document, where quotes are signs like any other. */
+export function scriptsInDocument(text: string): string[] {
+  const scripts: string[] = [];
+  const opening = /\\.|`|\$\(/gs;
+  for (let match = opening.exec(text); match; match = opening.exec(text)) {
+    if (match[0].startsWith("\\")) continue;
+    opening.lastIndex = endOfQuoted(text, match.index);
+    scripts.push(text.slice(match.index + match[0].length, opening.lastIndex - 1));
+  }
+  return scripts;
+}
+
 /** What stands in quotes, without what is quoted inside that. */
 export function quotedTexts(text: string): string[] {
   const quoted: string[] = [];

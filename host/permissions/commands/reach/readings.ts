@@ -146,10 +146,17 @@ const spelled = (path: string): string => path.replace(/[^\p{L}\p{N}/._-]+/gu, a
 const given = /(?:^|\s)(\w+)\+?=(\([^()]*\)|(?:"(?:\\.|[^"\\])*"|'[^']*'|[^\s;&|()"'])*)/g;
 const listed = /^(?:for|select)\s+(\w+)\s+in\s+(.*)$/s;
 
+/** A loop that adds a name to a path in each round would otherwise never come to an end. */
+const unknownPath = new RegExp(`${anything}(?:[/:]*${anything}){2,}`, "g");
+
+/** Of a list such as "a:b:a". */
+const withoutRepeated = (list: string): string => [...new Set(list.split(":"))].join(":");
+
 /** Notes what a filled in command gives its variables. */
 export function noteValues(text: string, values: Values, folders: readonly string[]): void {
-  const note = (name: string, value: string) => {
-    const found = folders.map((folder) => value.replace(ownFolderSign, () => spelled(folder)));
+  const note = (name: string, given: string) => {
+    const value = given.replace(unknownPath, `${anything}/${anything}`);
+    const found = folders.map((folder) => withoutRepeated(value.replace(ownFolderSign, () => spelled(folder))));
     const all = [...new Set([...(values.get(name) ?? []), ...(value.includes("PWD") ? found : [value])])];
     values.set(name, all.length > mostReadings ? [anything] : all);
   };

@@ -1,6 +1,6 @@
 // A script taken apart into its commands, grouped as the shell runs them.
 import { words } from "../../../../shared/text/words.ts";
-import { endOfQuoted, innerScripts } from "./quoted-text.ts";
+import { endOfQuoted, innerScripts, scriptsInDocument } from "./quoted-text.ts";
 
 export type Part = Command | Group;
 
@@ -10,6 +10,8 @@ export interface Command {
   documents: string[];
   /** The scripts inside it, such as "$(pwd)": they run first, each in a shell of its own. */
   inner: string[];
+  /** The operator between it and the part before, such as "&&"; ";;" also for the next branch of a choice. */
+  before: string;
 }
 
 export interface Group {
@@ -18,6 +20,7 @@ export interface Group {
   /** What a function is called by. */
   name?: string;
   parts: Part[];
+  before: string;
 }
 
 const groups = new Map<string, { kind: Group["kind"]; end: string }>([
@@ -29,6 +32,7 @@ const groups = new Map<string, { kind: Group["kind"]; end: string }>([
 ]);
 const ends = new Set([...groups.values()].map(({ end }) => end));
 const connectors = new Set(words("then else elif do ! time"));
+const branches = new Set(words("else elif"));
 /** What stands behind them on the line is no command, so they stay with it: "for name in a b". */
 const heads = new Set(words("case for select repeat"));
 const definition = /^(?:function\s+([^\s(){]+)\s*(?:\(\s*\))?|([^\s()=$]+)\s*\(\s*\))\s*/;
@@ -40,32 +44,38 @@ export function scriptParts(source: string): Part[] {
   const open: { end: string; parts: Part[] }[] = [];
   let name: string | undefined;
   const add = (part: Part) => void (open.at(-1)?.parts ?? root).push(part);
-  const enter = ({ kind, end }: { kind: Group["kind"]; end: string }) => {
+  const enter = ({ kind, end }: { kind: Group["kind"]; end: string }, before: string) => {
     if (open.length >= deepestGroups) return;
-    const group: Group = name === undefined ? { kind, parts: [] } : { kind: "function", name, parts: [] };
+    const group: Group =
+      name === undefined ? { kind, parts: [], before } : { kind: "function", name, parts: [], before };
     name = undefined;
     add(group);
     open.push({ end, parts: group.parts });
   };
   const leave = (end: string) => {
-    const index = open.findLastIndex((group) => group.end === end);
-    if (index >= 0) open.length = index;
+    // Behind the pattern of a branch, a bracket closes nothing.
+    const index = open.findLastIndex((group) => group.end === end || (end === ")" && group.end === "esac"));
+    if (open[index]?.end === end) open.length = index;
   };
 
   for (const piece of new ScriptReader(source).pieces()) {
     let text = piece.text.trim();
+    let { before } = piece;
     for (;;) {
       const [head, named, plain] = definition.exec(text) ?? [];
       const [word = ""] = head === undefined ? (/^(?:[()]|[^\s()]+)/.exec(text) ?? []) : [head];
       const group = groups.get(word);
       if (head !== undefined) name = named ?? plain;
-      else if (group) enter(group);
-      else if (ends.has(word)) leave(word);
+      else if (group) {
+        enter(group, before);
+        before = "";
+      } else if (ends.has(word)) leave(word);
       else if (!connectors.has(word)) break;
+      if (branches.has(word)) before = ";;";
       if (heads.has(word)) break;
       text = text.slice(word.length).trimStart();
     }
-    if (text !== "" || piece.inner.length > 0) add({ ...piece, text });
+    if (text !== "" || piece.inner.length > 0) add({ ...piece, text, before });
   }
   return root;
 }
@@ -77,12 +87,13 @@ interface AwaitedDocument {
 }
 
 const separator = /\n|&&|\|[|&]?|;+[&|]?|&(?!>)|[()]/y;
-const documentSign = /<<(?!<)-?[ \t]*(?:'([^'\n]*)'|"([^"\n]*)"|(\\?)([^\s;&|<>()'"`]+))/y;
+const documentSign = /<<(?!<)-?[ \t]*((?:'[^'\n]*'|"[^"\n]*"|\\.|[^\s;&|<>()'"`\\])+)/y;
 const arithmetic = /\(\([^;|&()\n]*\)\)/y;
 const plainText = /<<<|[ \t\r]+|[^\s;&|()<>'"`\\$#]+/y;
 /** To read a longer text at each bracket would take ever longer. */
 const longestKeywords = 200;
-const beforeGroup = /^\s*(?:(?:if|then|else|elif|while|until|do|!|time|\{)\s+)*$/;
+const beforeGroup =
+  /^\s*(?:function\s+[^\s()]+\s*(?:\(\s*\))?\s*|[^\s()=$]+\s*\(\s*\)\s*)?(?:(?:if|then|else|elif|while|until|do|!|time|\{)\s+)*$/;
 
 /** Reads up to each operator. A bracket that opens or closes a group is a piece of its own. */
 class ScriptReader {
@@ -102,9 +113,13 @@ class ScriptReader {
         this.#readWord();
         continue;
       }
-      if (this.#command.text.trim() !== "") yield this.#command;
-      if (operator === "(" || operator === ")") yield { ...newCommand(), text: operator };
-      this.#command = newCommand();
+      const isEmpty = this.#command.text.trim() === "";
+      if (!isEmpty) yield this.#command;
+      const isBracket = operator === "(" || operator === ")";
+      const before = isEmpty ? this.#command.before : "";
+      if (isBracket) yield { ...newCommand(), text: operator, before };
+      // A line may end behind an operator.
+      this.#command = newCommand(isBracket ? "" : before === "" || operator.startsWith(";;") ? operator : before);
       if (operator === "\n") this.#readDocuments();
     }
     yield this.#command;
@@ -141,12 +156,8 @@ class ScriptReader {
     if (/^[\s;&|()]?$/.test(this.#source.charAt(start - 1)) && this.#match(/#[^\n]*/y)) return;
     const document = this.#match(documentSign);
     if (document) {
-      const [, single, double, backslash, plain] = document;
-      this.#awaited.push({
-        end: single ?? double ?? plain!,
-        isLiteral: plain === undefined || backslash !== "",
-        command: this.#command,
-      });
+      const end = document[1]!.replace(/\\(.)|['"]/g, "$1");
+      this.#awaited.push({ end, isLiteral: end !== document[1], command: this.#command });
     } else if (this.#match(plainText)) {
       this.#command.text += this.#source.slice(start, this.#position);
     } else {
@@ -170,10 +181,10 @@ class ScriptReader {
       }
       const text = this.#source.slice(start, last);
       command.documents.push(text);
-      if (!isLiteral) command.inner.push(...innerScripts(text));
+      if (!isLiteral) command.inner.push(...scriptsInDocument(text));
     }
     this.#awaited = [];
   }
 }
 
-const newCommand = (): Command => ({ text: "", documents: [], inner: [] });
+const newCommand = (before = ""): Command => ({ text: "", documents: [], inner: [], before });

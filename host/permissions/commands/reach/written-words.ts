@@ -15,6 +15,8 @@ export interface Written {
   isOfHome?: boolean;
 }
 
+const deepestLink = 5;
+
 const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME/i;
 
 export function writtenWords(command: FollowedCommand, place: Place): Written[] {
@@ -28,7 +30,7 @@ export function writtenWords(command: FollowedCommand, place: Place): Written[] 
     ...rests.map((word) => ({ word: atHome(word), folders, isOfHome: true })),
     ...(asksForHome.test(text) ? words.map((word) => ({ word: atHome(word), folders })) : []),
     ...(isAnywhere ? words.filter(namesPlace) : []).map((word) => ({ word: `~/${word}`, folders })),
-    ...(linked.length > 0 ? words.map((word) => ({ word: behindLink(word), folders: linked })) : []),
+    ...(linked.length > 0 ? words.flatMap(behindLink).map((word) => ({ word, folders: linked })) : []),
   ];
 }
 
@@ -36,7 +38,10 @@ export function writtenWords(command: FollowedCommand, place: Place): Written[] 
 const namesPlace = (word: string) => !word.startsWith(anything) && !/^[./]*$/.test(word);
 
 /** Behind a link that the script has made, a path goes on from the link's target. */
-export const behindLink = (word: string): string => word.replace(/^[^/]*\/?/, "./");
+export function behindLink(word: string): string[] {
+  const names = word.split("/");
+  return names.slice(0, deepestLink).map((_, index) => `./${names.slice(index + 1).join("/")}`);
+}
 
 /** What is said in a commit or on a page of the project's host is no path. */
 const withoutMessages = (text: string): string =>
