@@ -13,12 +13,12 @@ const lostText = /\0{8,}/g;
 
 export const olderTranscriptPath = (meetingDir: string): string => join(meetingDir, "transcript.md");
 
-export const findTranscript = (meetingDir: string): string | undefined =>
+export const resolveTranscriptPath = (meetingDir: string): string | undefined =>
   [transcriptPath(meetingDir, ".md"), olderTranscriptPath(meetingDir)].find((path) => existsSync(path));
 
 /** Reads no more than the first bytes of a sound one. */
 export async function hasTranscript(meetingDir: string): Promise<boolean> {
-  const path = findTranscript(meetingDir);
+  const path = resolveTranscriptPath(meetingDir);
   if (!path) return false;
   // Whoever opens one that can't be read is told why.
   const isSound = await beginsWithText(path).catch(() => true);
@@ -27,7 +27,7 @@ export async function hasTranscript(meetingDir: string): Promise<boolean> {
 
 /** Null when there is none. Of a damaged one it returns what is whole, keeps the file aside and lets the user know. */
 export async function readTranscript(meetingDir: string): Promise<string | null> {
-  const path = findTranscript(meetingDir);
+  const path = resolveTranscriptPath(meetingDir);
   if (!path) return null;
   const text = await readFile(path, "utf8");
   const rest = text.replace(lostText, "");

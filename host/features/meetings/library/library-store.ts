@@ -36,7 +36,7 @@ import {
 import { describeSound, describeUnfinishedRecording } from "../recording/unfinished-recordings.ts";
 import { Refusal, resultOf } from "../results.ts";
 import { RunningWork } from "../running-work.ts";
-import { findTranscript, hasTranscript, olderTranscriptPath, readTranscript } from "../saved-transcript.ts";
+import { hasTranscript, olderTranscriptPath, readTranscript, resolveTranscriptPath } from "../saved-transcript.ts";
 import {
   countKeptSpeech,
   forgetKeptSpeech,
@@ -233,7 +233,7 @@ export function createMeetingLibraryStore(
 
   async function openTranscript(requestedDir: string) {
     const meetingDir = requireMeetingDir(root, requestedDir);
-    const path = findTranscript(meetingDir);
+    const path = resolveTranscriptPath(meetingDir);
     if (path && (await stat(path)).size > MAX_TRANSCRIPT_BYTES) throw new Refusal("转写文本过大，请在文件夹中查看");
     const content = await readTranscript(meetingDir);
     return { exists: content !== null, content: content ?? "" };
