@@ -3,9 +3,9 @@ import { words } from "../../../../shared/text/words.ts";
 import { isDirectory } from "../../security/is-directory.ts";
 import { executableName } from "../syntax/executable-name.ts";
 import { changesFolder, enteredFolders, mostFolders, startedCommands } from "./entered-folders.ts";
+import { HandedScripts } from "./handed-scripts.ts";
 import { MadeFolders, mayMakeFolders, targetsOfLinks } from "./made-folders.ts";
 import { anything, isUnknown, type Place, pathsOfWord, readText, type Search, toldByPipe } from "./paths-of-word.ts";
-import { quotedTexts } from "./quoted-text.ts";
 import { noteValues, readingsOf, type Values } from "./readings.ts";
 import { type Command, type Group, type Part, scriptParts } from "./script-parts.ts";
 import { learnedPaths, type WrittenFile, writesForOthers, writtenFile } from "./written-files.ts";
@@ -25,25 +25,11 @@ export interface FollowedCommand {
 /** What these are given is only printed, or written to a file. */
 const writesDocument = /^(?:cat|tee|git|gh)\b/;
 
-/** The ending of a file in another language than the shell's, whose lines are no commands unless a shell reads them. */
-const program = String.raw`\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?)(?!\w)`;
-const writesProgram = new RegExp(`^(?:cat|tee)\\b[^\\n]*${program}`);
-const readsProgramAsShell = new RegExp(
-  `^#!.*sh$|(?<![\\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|\\.) +[^\\n;&|]{0,200}${program}`,
-  "m",
-);
-/** How such a program hands one of its texts to the shell. */
-const handsToShell = /\b(?:system|popen|Popen|subprocess\.\w+|exec(?:Sync)?|spawn(?:Sync)?)\(\s*(?:["'`])([^"'`\n]*)/g;
-const handedToShell = (program: string) => [...program.matchAll(handsToShell)].map(([, script]) => script!);
-
 /** How deep texts are followed that one shell hands to another, and functions that call functions. */
 const deepestScripts = 4;
 /** Loops in loops would otherwise take ever longer. */
 const mostCommands = 1_500;
 
-/** Where one of these runs, a text that is only quoted, printed or written to a file can turn into commands. */
-const startsShell =
-  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|]\s*)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
 /** In characters. Nobody makes folders so deep, and each takes ever longer to look at. */
 const deepestMade = 150;
 /** These run a command in the shell itself, so that its change of folder lasts. */
@@ -75,16 +61,16 @@ const union = (one: readonly string[], other: readonly string[]) => [...new Set(
 
 export function followScript(script: string, place: Place, search: Search): FollowedCommand[] {
   const text = letsPatternsFindHidden.test(script) ? script.replaceAll("*", anything) : script;
-  const walk = new ScriptWalk(text, place, search);
-  walk.run(scriptParts(text), [place.folder]);
+  const parts = scriptParts(text);
+  const walk = new ScriptWalk(text, parts, place, search);
+  walk.run(parts, [place.folder]);
   return walk.commands;
 }
 
 class ScriptWalk {
   readonly #place: Place;
   readonly #search: Search;
-  readonly #runsTexts: boolean;
-  readonly #readsProgramAsShell: boolean;
+  readonly #handed: HandedScripts;
   readonly #mayMakeFolders: boolean;
   readonly #searchesFolders: boolean;
   readonly #made = new MadeFolders();
@@ -103,11 +89,10 @@ class ScriptWalk {
   #depth = 0;
   #commandsLeft = mostCommands;
 
-  constructor(script: string, place: Place, search: Search) {
+  constructor(script: string, parts: readonly Part[], place: Place, search: Search) {
     this.#place = place;
     this.#search = search;
-    this.#runsTexts = startsShell.test(script);
-    this.#readsProgramAsShell = readsProgramAsShell.test(script);
+    this.#handed = new HandedScripts(script, parts);
     this.#mayMakeFolders = mayMakeFolders(script);
     this.#searchesFolders = /\bCDPATH\b/i.test(script);
     this.#writesForOthers = writesForOthers.test(script);
@@ -163,18 +148,17 @@ class ScriptWalk {
 
   /** In a shell of its own, whose changes of folder end with it. */
   #runApart(parts: readonly Part[], start: string[]): void {
-    const isAnywhere = this.#isAnywhere;
+    const [isAnywhere, failedIn] = [this.#isAnywhere, this.#failedIn];
     this.#call(parts, start);
     this.#isAnywhere = isAnywhere;
+    this.#failedIn = failedIn;
   }
 
   #runCommand({ text, documents, inner }: Command, start: string[]): string[] {
     if (!readText(text, this.#search)) return start;
     const isTold = toldByPipe.test(text);
     const told = (isTold ? withPlaceholder(text) : text).replace(folderBefore, "-");
-    const scripts =
-      !this.#readsProgramAsShell && writesProgram.test(text) ? documents.flatMap(handedToShell) : documents;
-    const handed = this.#runsTexts ? [...textsIn(told), ...scripts] : [];
+    const handed = this.#handed.scriptsOf(told, documents);
     for (const script of [...inner, ...handed]) {
       if (readText(script, this.#search)) this.#runApart(scriptParts(script), start);
     }
@@ -289,17 +273,4 @@ class ScriptWalk {
 function withPlaceholder(text: string): string {
   const [, sign] = /\s-I\s*["']?([^\s"']+)/.exec(text) ?? [];
   return sign ? text.replaceAll(sign, anything) : text;
-}
-
-/** What a command prints or has in quotes, with the line ends that are written as "\n" and anything for each "%s". */
-function textsIn(text: string): string[] {
-  const [, printed] = /^(?:echo|printf)\s+(.*)$/s.exec(text) ?? [];
-  return [...(printed ? [printed.replace(/["']/g, "")] : []), ...quotedTexts(text)]
-    .filter((one) => /\s/.test(one))
-    .map((one) =>
-      one
-        .replace(/%[sbq]/g, anything)
-        .replace(/\\[nt]/g, "\n")
-        .replace(/^\s*[!@]/gm, ""),
-    );
 }

@@ -27,19 +27,19 @@ const isProse = /\.(?:md|mdx|txt|rst|adoc|html|css|csv|svg|log)$|ignore$|^(?:LIC
 /** Only what can be a path with a name in it: a long program has thousands of other words, and signs of its own. */
 const longest = 300;
 const path = /^(?:[~/$]|\.\.?[\w/]|file:)[\w./~$:-]*$/;
-const quotedPath = /["'`]([\w./~$:-]*[./][\w./~$:-]*)["'`]/g;
+const quotedName = /["'`]([\w./~$:-]{1,300})["'`]/g;
 const between = /[\s"'`;&|<>(),=@+{}[\]]+/;
 const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME|Path\.home/;
 
 function pathsIn(text: string): string[] {
-  const quoted = [...text.matchAll(quotedPath)].map(([, one]) => one!);
+  const quoted = [...text.matchAll(quotedName)].map(([, one]) => one!).filter((one) => /[./]/.test(one));
   const found = [...text.split(between).filter((word) => path.test(word)), ...quoted];
   const named = found.filter((word) => word.length < longest && /\w/.test(word));
   return named.length > 0 ? [...new Set([...(asksForHome.exec(text) ?? []), ...named])] : [];
 }
 
 /** As in "{ echo a; } > b" and "echo a | tee b", where the command doesn't name the file itself. */
-export const writesForOthers = /[|})][^|;\n]*(?:\btee\b|>\s*[^&\s])/;
+export const writesForOthers = /[|})][^|;\n]{0,100}(?:\btee\b|>\s*[^&\s])/;
 
 export function writtenFile(text: string, documents: readonly string[]): WrittenFile | null {
   if (!writer.test(text)) return null;

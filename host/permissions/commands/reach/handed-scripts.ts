@@ -1,0 +1,53 @@
+// The texts of a script that it may hand to another shell.
+import { anything } from "./paths-of-word.ts";
+import { quotedTexts } from "./quoted-text.ts";
+import type { Part } from "./script-parts.ts";
+
+/** Where one of these runs, a text that is only quoted, printed or written to a file can turn into commands. */
+const startsShell =
+  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|]\s*)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
+/** The same of a shell that can be given any file, whatever its name says. */
+const startsAnyFile = /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|^\.\s/m;
+const namesShell = /^#!.*sh\s*$/m;
+
+/** Writes a file in another language than the shell's, whose lines are no commands. */
+const writesProgram =
+  /^(?:cat|tee)\b.*\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?)(?!\w)/;
+/** How such a program hands one of its texts to a shell. */
+const handsToShell = /\b(?:system|popen|Popen|subprocess\.\w+|exec(?:Sync)?|spawn(?:Sync)?)\(\s*["'`]([^"'`\n]*)/g;
+
+export class HandedScripts {
+  readonly #startsShell: boolean;
+  readonly #startsAnyFile: boolean;
+
+  constructor(script: string, parts: readonly Part[]) {
+    this.#startsShell = startsShell.test(script);
+    this.#startsAnyFile = this.#startsShell && startsAnyFile.test(commandsIn(parts));
+  }
+
+  scriptsOf(command: string, documents: readonly string[]): string[] {
+    if (!this.#startsShell) return [];
+    const isProgram = !this.#startsAnyFile && writesProgram.test(command);
+    const scripts = documents.flatMap((text) =>
+      isProgram && !namesShell.test(text) ? [...text.matchAll(handsToShell)].map(([, script]) => script!) : [text],
+    );
+    return [...textsIn(command), ...scripts];
+  }
+}
+
+/** Without what is written to files. */
+const commandsIn = (parts: readonly Part[]): string =>
+  parts.map((part) => ("text" in part ? part.text : commandsIn(part.parts))).join("\n");
+
+/** What a command prints or has in quotes, with the line ends that are written as "\n" and anything for each "%s". */
+function textsIn(text: string): string[] {
+  const [, printed] = /^(?:echo|printf)\s+(.*)$/s.exec(text) ?? [];
+  return [...(printed ? [printed.replace(/["']/g, "")] : []), ...quotedTexts(text)]
+    .filter((one) => /\s/.test(one))
+    .map((one) =>
+      one
+        .replace(/%[sbq]/g, anything)
+        .replace(/\\[nt]/g, "\n")
+        .replace(/^\s*[!@]/gm, ""),
+    );
+}
