@@ -5,7 +5,9 @@ let latest: Event | undefined;
 let asking: Event | undefined;
 
 const follow = (event: Event) => {
-  latest = event;
+  // The second press of a double click begins nothing new.
+  const isRepeated = event instanceof MouseEvent && event.target === asking?.target && isDialogExpected();
+  if (!isRepeated) latest = event;
 };
 
 /** Listens once, however often it is called. */

@@ -39,6 +39,14 @@ async function order(summary = pictures): Promise<{ opener: HTMLElement; answer:
   return asked.promise;
 }
 
+test("a double click asks as a single one does", async () => {
+  const opener = document.body.appendChild(document.createElement("button"));
+  opener.addEventListener("click", expectDialog, { once: true });
+  await userEvent.dblClick(opener);
+  confirmPromptCorvantaGeneration(pictures);
+  await expect.element(confirm).toHaveFocus();
+});
+
 test("one answer for one dialog, and the focus goes back", async () => {
   const { opener, answer } = await order();
   await expect.element(confirm).toHaveFocus();
