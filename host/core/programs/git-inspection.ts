@@ -1,6 +1,7 @@
 // A repository's own files can name programs that even `git status` starts, and paths that `git diff` prints. Looking
 // at a downloaded project must do neither.
 import { existsSync, lstatSync } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { devNull } from "node:os";
 import { isAbsolute, join, resolve } from "node:path";
 import { canonicalPath, isInside } from "../path-identity.ts";
@@ -126,17 +127,12 @@ export async function harmlessForAll(
   environment: NodeJS.ProcessEnv,
   { others, tellsHooks, isTold }: Look,
 ): Promise<NodeJS.ProcessEnv | null> {
-  const roots = [...new Set(folders.map(repositoryRootOf))];
-  const unnamed = isTold
-    ? []
-    : await Promise.all(roots.map((root) => (root === null ? [] : everyRepositoryBelow(root))));
+  const unnamed = isTold ? [] : await Promise.all(folders.map(repositoriesAround));
   const everywhere = [...new Set([...folders, ...others, ...unnamed.flat()])];
   const all = await Promise.all(everywhere.map((folder) => harmlessSettings(folder)));
   if (all.slice(0, folders.length).includes(null)) return null;
   const ofSubmodules = await Promise.all(everywhere.map(submoduleSettings));
   const settings = [...all.flatMap((one) => one?.settings ?? []), ...ofSubmodules.flat()];
-  // Outside a repository, nothing lists those below.
-  if (!isTold && roots.includes(null)) settings.push(["diff.external", plainDiff]);
   const env = {
     ...withGitSettings(
       environment,
@@ -254,6 +250,14 @@ const everyRepositoryBelow: FindRepositories = (root) =>
     const found = await Promise.all([repositoriesInIndex(one), untrackedRepositories(one)]);
     return [...new Set(found.flat())];
   });
+
+/** Outside a repository, projects mostly lie side by side. */
+async function repositoriesAround(folder: string): Promise<string[]> {
+  const root = repositoryRootOf(folder);
+  if (root !== null) return everyRepositoryBelow(root);
+  const names = await readdir(folder).catch(() => []);
+  return names.map((name) => join(folder, name)).filter((path) => existsSync(join(path, ".git")));
+}
 
 async function repositoriesInIndex(root: string): Promise<string[]> {
   const { submoduleFolders } = await summarizeIndex(root, withGitSettings(gitEnvironment(), [noMonitor]));
