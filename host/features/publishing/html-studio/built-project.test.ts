@@ -193,6 +193,7 @@ test.each([
     ],
   ],
   ["copy/data.js", ["app copy/i.js"]],
+  ["src-ui/data.js", []],
   ["site/src/data.js", ["site/备份/i.js", "site/v1/data.js"]],
   ["www/data.js", ["backup/data.js", "old/i.js", "platforms/android/www/data.js"]],
   ["index.html", ["android/app/capacitor.config.json", "www/i.js", "backup/data.json"]],

@@ -109,6 +109,8 @@ export async function changeProject(
   if (placed.unplaced) placed = placeIn(isNew, codeOrTemplate);
   if (placed.unplaced) placed = placeIn(isOwn, codeFile);
   if (placed.unplaced) placed = placeIn(isOwn, codeOrTemplate);
+  // The sources themselves can lie in a folder of such a name.
+  if (placed.unplaced) placed = placeIn(ownFolders(project, sourceHtmlPath, isPutAside), codeFile);
   const { files, newPictures, changed, unplaced } = placed;
   if (unplaced) return { status: "unplaced", text: shorten(unplaced.from, mostShownText) };
 
@@ -210,12 +212,16 @@ export async function changeProject(
  * Leaves out hidden folders, which hold what tools have made, the one into which the page was built, and what was put aside
  * beside the sources. Deeper down, an "archive" may be a part of the site.
  */
-function ownFolders(project: HtmlStudioProject, pagePath: string): FolderTest {
+function ownFolders(
+  project: HtmlStudioProject,
+  pagePath: string,
+  isWanted: FolderTest = (folder) => !isPutAside(folder),
+): FolderTest {
   const output = `${outputFolderOf(project, pagePath)}/`;
-  const isBeside = (folder: string) => folder.indexOf("/") === folder.length - 1;
-  return (folder) =>
-    folder !== output && !/(?:^|\/)\.[^/]*\/$/.test(folder) && !(isBeside(folder) && putAside.test(folder));
+  return (folder) => folder !== output && !/(?:^|\/)\.[^/]*\/$/.test(folder) && isWanted(folder);
 }
+
+const isPutAside: FolderTest = (folder) => putAside.test(folder.slice(0, folder.indexOf("/") + 1));
 
 /** Empty for a project with more than is read: a text that seems to stand in one place may stand in others too. */
 function readSources(
