@@ -238,6 +238,8 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ['for f in $(git ls-files); do (cd "$(dirname "$f")" && grep -rn new .); done', "new"],
   ['root=$(git rev-parse --show-toplevel); grep -rn found "$root/src"', "a.ts"],
   ['d=$(pwd); cd src && cat "$d/a"', "new"],
+  ["git ls-files | xargs sed -n 's/new x/new y/p;$p'", "new"],
+  ["cat > b.ts <<'END'\n/** Half. */\nexport const half = (n) => n / 2;\nEND\neval true && cat b.ts", "Half"],
 ];
 
 const changingFolders: [command: string, output: string][] = [

@@ -189,9 +189,9 @@ describe("zsh", () => {
       otherThan("allow", decider(gate), [...everyday, "npm run build > log", "find . -name rm", "echo rm"]),
     ).toEqual([]);
     expect(decider(gate)(`echo ${padding(500)}`)).toBe("allow");
-    // Judged at once, however long they are.
+    // Judged at once, however long they are; so many readings aren't all looked at.
     const long = [`cat <<'end'\n${"\n".repeat(200_000)}-`, `echo {${".,".repeat(200_000)} a`];
-    expect(long.map(decider(gate))).toEqual(["allow", "allow"]);
+    expect(long.map(decider(gate))).toEqual(["allow", "ask"]);
   });
 });
 

@@ -13,6 +13,9 @@ const namesShell = /^#!.*sh\s*$/m;
 /** Writes a file in another language than the shell's, whose lines are no commands. */
 const writesProgram =
   /^(?:cat|tee)\b.*\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?)(?!\w)/;
+const runsProgram = /^(?:node|deno|bun|python\d?|ruby|perl|php)\b/;
+/** A comment, a tag's end or a division, where a shell would read the root folder. */
+const loneSlash = /(?<!\S)\/[/*]*(?=[\s>]|$)/gm;
 /** How such a program hands one of its texts to a shell. */
 const handsToShell = /\b(?:system|popen|Popen|subprocess\.\w+|exec(?:Sync)?|spawn(?:Sync)?)\(\s*["'`]([^"'`\n]*)/g;
 
@@ -27,10 +30,12 @@ export class HandedScripts {
 
   scriptsOf(command: string, documents: readonly string[]): string[] {
     if (!this.#startsShell) return [];
-    const isProgram = !this.#startsAnyFile && writesProgram.test(command);
-    const scripts = documents.flatMap((text) =>
-      isProgram && !namesShell.test(text) ? [...text.matchAll(handsToShell)].map(([, script]) => script!) : [text],
-    );
+    const isWritten = writesProgram.test(command);
+    const scripts = documents.flatMap((text) => {
+      if (!(isWritten || runsProgram.test(command)) || namesShell.test(text)) return [text];
+      const isRead = this.#startsAnyFile || !isWritten;
+      return isRead ? [text.replace(loneSlash, "")] : [...text.matchAll(handsToShell)].map(([, script]) => script!);
+    });
     return [...textsIn(command), ...scripts];
   }
 }

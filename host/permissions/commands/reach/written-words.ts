@@ -76,7 +76,7 @@ function looseWords(command: string, platform: Platform): string[] {
 export function spellingsOf(word: string, platform: Platform): string[] {
   if (platform === "win32") return [word];
   const address = word.replace(/^file:(?:\/\/(?:localhost)?)?(?=[/$])(.*)/i, (_, path: string) => decoded(path));
-  const attached = /^(?:-[a-zA-Z]+(?=[/~$.])|\d*[a-zA-Z](?=[~$]|\.{0,2}\/))(.+)/.exec(word)?.[1];
+  const attached = /^(?:-[a-zA-Z]+(?=[/~$.])|\d*[a-zA-Z](?=[~$]|\.{0,2}\/.))(.+)/.exec(word)?.[1];
   const spellings = new Set([word, address, attached ?? word, ...word.split(/[:=]/)]);
   return [...spellings].filter((spelling) => spelling !== "" && !isUnknown(spelling));
 }
