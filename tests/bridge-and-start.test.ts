@@ -69,9 +69,9 @@ test("the bridge answers the window's own page and nobody else", async () => {
   });
   expect(inMainPage).toEqual([false, "compiled", "model"]);
 
-  const second = await page.context().newPage();
-  await second.goto(page.url());
-  expect(await second.evaluate(() => typeof corvantaApi)).toBe("undefined");
+  // A page that the application hasn't opened doesn't stay.
+  await page.context().newPage();
+  await expect.poll(() => page.context().pages()).toEqual([page]);
 });
 
 test("two starts at once open one window", async () => {

@@ -221,10 +221,20 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     return {};
   }
 
+  let openingWindows = 0;
   /** A popup, or a window that the browser opens for a key of its own. */
   function closeUnasked(page: Page): void {
     // It has closed by itself when this fails.
-    page.close().catch(() => {});
+    if (openingWindows === 0) page.close().catch(() => {});
+  }
+
+  async function openPage(context: BrowserContext): Promise<Page> {
+    openingWindows += 1;
+    try {
+      return await context.newPage();
+    } finally {
+      openingWindows -= 1;
+    }
   }
 
   async function openWindow(windowOptions: WindowOptions): Promise<DesktopWindow> {
@@ -233,9 +243,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       await context.route(pattern, (route) => rewriteCookies(route, rewrite));
     }
     const unused = context.pages().find((page) => !windows.has(page));
-    context.off("page", closeUnasked);
-    const page = unused ?? (await context.newPage());
-    context.on("page", closeUnasked);
+    context.off("page", closeUnasked).on("page", closeUnasked);
+    const page = unused ?? (await openPage(context));
     const window = await BrowserWindow.open(page, windowOptions, largeAnswers.pack);
     if (!options.hidden) window.followRealFocus();
     windows.set(page, { window, options: windowOptions });
