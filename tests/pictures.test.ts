@@ -23,6 +23,9 @@ beforeAll(async () => {
 });
 afterAll(() => walk.end());
 
+/** Until then, the card takes no press. */
+const readable = () => page.locator("#content-review:not([aria-disabled=true])").waitFor();
+
 const orderedPrompts = () =>
   walk.gateway.asked.filter(({ path }) => path === GENERATIONS).map(({ body }) => (body as { prompt: string }).prompt);
 
@@ -32,6 +35,7 @@ test("two icons are drawn as the user edited them, and the prompt that waited go
   walk.gateway.scriptAnswers(GENERATIONS, { ...first, heldUntil: provider.promise });
   await send(page, "draw two icons");
   const review = page.locator("#content-review");
+  await readable();
   await review.getByText("icons, thin line style").click();
   await page.keyboard.press("End");
   await page.keyboard.type(", in *red*");
@@ -58,6 +62,7 @@ test("a deleted prompt can't be paid for by mistake, and the card can be decline
   const ordered = orderedPrompts().length;
   await send(page, "draw two birds");
   const review = page.locator("#content-review");
+  await readable();
   await review.getByText("birds, thin line style").click({ clickCount: 3 });
   await page.keyboard.press("Backspace");
   await review.getByRole("status").getByText("这一批有 2 张图片").waitFor();
