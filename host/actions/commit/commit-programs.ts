@@ -8,6 +8,7 @@ import type { CommitProgram } from "../../../shared/approvals/commit-contents.ts
 import { canonicalPath, isInside, statsOf } from "../../core/path-identity.ts";
 import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
 import { filtersForAll, noMonitor, submoduleSettings } from "../../core/programs/git-inspection.ts";
+import { type GitSetting, readGitSettings } from "../../core/programs/git-settings.ts";
 import { isOfLfs } from "../../permissions/commands/project-programs.ts";
 
 const hooksOfCommit = new Set([
@@ -22,13 +23,7 @@ const filterSetting = /^filter\..*\.(?:clean|smudge|process)$/is;
 const signingSetting = /^gpg\.(?:.*\.)?(?:program|defaultkeycommand)$/is;
 const MAX_READ_BYTES = 1024 * 1024;
 
-interface Setting {
-  name: string;
-  value: string;
-  isProjects: boolean;
-}
-
-const isForeignFilter = ({ name, value, isProjects }: Setting) =>
+const isForeignFilter = ({ name, value, isProjects }: GitSetting) =>
   isProjects && value !== "" && filterSetting.test(name) && !isOfLfs(`${name.split(".").at(-1)} = ${value}`);
 
 /** The programs that the project itself adds to a commit. */
@@ -67,18 +62,14 @@ export async function commitSettings(folder: string, withoutPrograms: boolean): 
   ];
 }
 
-async function settingsOf(folder: string): Promise<Setting[]> {
-  const { stdout, exitCode } = await runGit(folder, ["config", "--list", "--show-scope", "-z"]);
-  if (exitCode !== 0) throw new Error("The settings of the repository can't be read.");
-  return [...stdout.matchAll(/([^\0]*)\0([^\0\n]*)(?:\n([^\0]*))?\0/g)].map(([, scope, name = "", value = "true"]) => ({
-    name,
-    value,
-    isProjects: scope === "local" || scope === "worktree",
-  }));
+async function settingsOf(folder: string): Promise<GitSetting[]> {
+  const settings = await readGitSettings(folder);
+  if (!settings) throw new Error("The settings of the repository can't be read.");
+  return settings;
 }
 
 /** The user's own hooks for all repositories lie outside, and no project has put them there. */
-async function projectHooks(folder: string, root: string, settings: readonly Setting[]): Promise<CommitProgram[]> {
+async function projectHooks(folder: string, root: string, settings: readonly GitSetting[]): Promise<CommitProgram[]> {
   const { stdout } = await runGit(folder, ["rev-parse", "--git-path", "hooks", "--git-common-dir"]);
   const [hooks = "", common = ""] = stdout.split("\n").map((path) => canonicalPath(resolve(folder, path)));
   const isNamedByProject = settings.findLast(({ name }) => name === "core.hookspath")?.isProjects;

@@ -1,6 +1,6 @@
 // @module-tag posix
 import { execFileSync } from "node:child_process";
-import { existsSync, writeFileSync } from "node:fs";
+import { appendFileSync, existsSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
@@ -171,4 +171,24 @@ test("a file that a required filter encrypts isn't stored as it is when the proj
   await host.resolveApproval({ sessionId, approvalId: approval()!.id, decision: "approve", withoutPrograms: true });
   await rested();
   expect([subjects(), record()?.stderr]).toEqual(["", expect.stringContaining("my.key: clean filter 'x' failed")]);
+});
+
+test("a commit starts no filter of a repository below, not even one whose name is no valid text", async () => {
+  const { git, commit, decide, workspace, record } = await startInRepository({ "lib/a.txt": "one" });
+  const library = join(workspace, "lib");
+  const user = ["-c", "user.name=Ann", "-c", "user.email=ann@example.org"];
+  const inLibrary = (...args: string[]) => execFileSync("git", [...user, ...args], { cwd: library });
+  inLibrary("init", "--quiet");
+  inLibrary("add", "a.txt");
+  inLibrary("commit", "--quiet", "--message=First");
+  git("add", "-A");
+  appendFileSync(join(library, ".git/config"), `[filter "\xff"]\nclean = touch ${workspace}/ran; cat\n`, "latin1");
+  writeFileSync(join(library, ".gitattributes"), "* filter=\xff\n", "latin1");
+  writeFileSync(join(library, "a.txt"), "two");
+  await commit("Mine");
+  await decide("approve");
+  expect([existsSync(join(workspace, "ran")), record()?.stderr]).toEqual([
+    false,
+    "Git was not run: a setting of the repository is no valid text.",
+  ]);
 });

@@ -10,7 +10,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { trimOutput } from "../../core/cut-text.ts";
 import { gitEnvironment, isGitRepo } from "../../core/programs/git.ts";
-import { withGitSettings } from "../../core/programs/git-inspection.ts";
+import { withGitSettings } from "../../core/programs/git-settings.ts";
 import { runProgram } from "../../core/programs/run-program.ts";
 import { getLatestUserPrompt, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";

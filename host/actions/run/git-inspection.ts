@@ -13,8 +13,8 @@ import {
   noRefresh,
   submoduleSettings,
   summarizeIndex,
-  withGitSettings,
 } from "../../core/programs/git-inspection.ts";
+import { withGitSettings } from "../../core/programs/git-settings.ts";
 import { placesOfGit, writtenCommands } from "../../permissions/commands/git-places.ts";
 import { actionIndex, isGit } from "../../permissions/commands/git-words.ts";
 import { submoduleLeadsToOtherFiles } from "../../permissions/commands/own-history.ts";

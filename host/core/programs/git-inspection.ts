@@ -7,6 +7,7 @@ import { isAbsolute, join, resolve } from "node:path";
 import { canonicalPath, isInside } from "../path-identity.ts";
 import { isFreeOfLinks } from "../storage/link-free.ts";
 import { gitEnvironment, repositoryRootOf, runGit } from "./git.ts";
+import { type GitSetting, isWholeListing, listGitSettings, readGitSettings, withGitSettings } from "./git-settings.ts";
 
 /** They go right behind the action. Only an option outranks what `.gitmodules` says about a submodule. */
 export const inspectionOptions = {
@@ -63,15 +64,10 @@ const usualPrograms = new Map([
 /** What Git LFS notes in an ordinary clone. Its other settings name programs and folders, and it obeys them. */
 const plainLfsSetting = /^lfs\.(?:repositoryformatversion|fetch\w+|(?:.*\.)?(?:url|pushurl|access|locksverify))$/is;
 
-interface Setting {
-  name: string;
-  isProjects: boolean;
-}
-
-const isUsersLfs = ({ name, isProjects }: Setting) =>
+const isUsersLfs = ({ name, isProjects }: GitSetting) =>
   !isProjects && /^filter\.lfs\.(?:clean|process|required)$/.test(name);
 
-const isUnusualLfs = ({ name, isProjects }: Setting) =>
+const isUnusualLfs = ({ name, isProjects }: GitSetting) =>
   isProjects && name.startsWith("lfs.") && !plainLfsSetting.test(name);
 
 /**
@@ -79,7 +75,7 @@ const isUnusualLfs = ({ name, isProjects }: Setting) =>
  * finds its modules. Only Git LFS stays, without which its files would all look changed, while the project tells it
  * nothing unusual.
  */
-async function programOverrides(folder: string, settings: readonly Setting[]): Promise<string[][]> {
+async function programOverrides(folder: string, settings: readonly GitSetting[]): Promise<string[][]> {
   const lfsStore = settings.some(isUsersLfs) && !settings.some(isUnusualLfs) ? await safeLfsStore(folder) : null;
   const programs = settings.filter((one) => programSetting.test(one.name) && !(lfsStore && isUsersLfs(one)));
   const replaced = settings.filter(({ name, isProjects }) => isProjects && usualPrograms.has(name));
@@ -104,12 +100,16 @@ async function safeLfsStore(folder: string): Promise<string | null> {
   }
 }
 
-/** Only for looking at a repository: a commit needs its filters. Returns null when the settings can't be read. */
+/** Only for looking at a repository: a commit needs its filters. Returns null when the settings can't be read or outranked. */
 export async function harmlessGitEnvironment(folder: string, timeoutMs?: number): Promise<NodeJS.ProcessEnv | null> {
-  const overrides = await harmlessSettings(folder, timeoutMs);
-  return (
-    overrides && { ...withGitSettings(gitEnvironment(), overrides.settings), ...harmlessVariables, ...overrides.env }
-  );
+  try {
+    const overrides = await harmlessSettings(folder, timeoutMs);
+    return (
+      overrides && { ...withGitSettings(gitEnvironment(), overrides.settings), ...harmlessVariables, ...overrides.env }
+    );
+  } catch {
+    return null;
+  }
 }
 
 interface Look {
@@ -164,31 +164,12 @@ const harmlessVariables = {
   GIT_LFS_SKIP_SMUDGE: "1",
 };
 
-type GitSettings = readonly (readonly string[])[];
-
-/** They outrank those of every repository, also for a git that another program starts. */
-export function withGitSettings(environment: NodeJS.ProcessEnv, settings: GitSettings): NodeJS.ProcessEnv {
-  const given = Number(environment.GIT_CONFIG_COUNT) || 0;
-  const variables = settings.flatMap(([name, value], index) => [
-    [`GIT_CONFIG_KEY_${given + index}`, name],
-    [`GIT_CONFIG_VALUE_${given + index}`, value],
-  ]);
-  return { ...environment, ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(given + settings.length) };
-}
-
 async function harmlessSettings(
   folder: string,
   timeoutMs?: number,
-): Promise<{ settings: GitSettings; env: NodeJS.ProcessEnv } | null> {
-  const listing = await runGit(folder, ["config", "--list", "--show-scope", "--name-only", "-z"], {
-    ...(timeoutMs && { timeoutMs }),
-  });
-  // A setting can be switched off only by its exact name, which is lost when it is no valid text.
-  if (listing.exitCode !== 0 || !isWholeListing(listing.stdout) || listing.stdout.includes("\ufffd")) return null;
-  const listed = [...listing.stdout.matchAll(/([^\0]*)\0([^\0]*)\0/g)].map(([, scope, name = ""]) => ({
-    name,
-    isProjects: scope === "local" || scope === "worktree",
-  }));
+): Promise<{ settings: string[][]; env: NodeJS.ProcessEnv } | null> {
+  const listed = await readGitSettings(folder, timeoutMs);
+  if (!listed) return null;
   const projectSets = (name: string) => listed.some((one) => one.isProjects && one.name === name);
   const settings = [noMonitor, ...Object.entries(switchedOff), ...(await programOverrides(folder, listed))];
   // Git quotes what it can't understand of these files.
@@ -206,8 +187,8 @@ export async function submoduleSettings(folder: string): Promise<string[][]> {
   const source = inFolder?.isFile() ? ["--file", ".gitmodules"] : ["--blob", ":.gitmodules"];
   // Reading the index starts the monitor too.
   const env = withGitSettings(gitEnvironment(), [noMonitor]);
-  const { stdout } = await runGit(root, ["config", ...source, "--list", "--name-only", "-z"], { env });
-  const names = new Set([...stdout.matchAll(/submodule\.([^\0]+)\.[^.\0]+\0/g)].map(([, name]) => name!));
+  const listing = (await listGitSettings(root, [...source, "--name-only"], { env })) ?? "";
+  const names = new Set([...listing.matchAll(/submodule\.([^\0]+)\.[^.\0]+\0/g)].map(([, name]) => name!));
   return [...names].map((name) => [`submodule.${name}.ignore`, "dirty"]);
 }
 
@@ -226,9 +207,9 @@ export async function filtersForAll(
   const below = [...new Set(found.flat())].filter((path) => !roots.includes(path));
   if (below.length === 0) return [];
   const [own, foreign] = await Promise.all([filterSettings(roots), filterSettings(below)]);
-  const valuesOf = (name: string) => own.filter((one) => one.name === name).map(({ value }) => value);
-  const unknown = foreign.filter(({ name, value }) => !valuesOf(name).includes(value));
-  return [...new Set(unknown.map(({ name }) => name))].map((name) => {
+  const valuesOf = (name: string) => own.filter(([one]) => one === name).map(([, value]) => value);
+  const unknown = foreign.filter(([name, value]) => !valuesOf(name).includes(value));
+  return [...new Set(unknown.map(([name]) => name))].map((name) => {
     const [value = name.endsWith(".required") ? "false" : "", ...others] = new Set(valuesOf(name));
     if (others.length > 0) throw new Error(`Git was not run: its repositories don't agree on ${name}.`);
     return [name, value];
@@ -285,20 +266,13 @@ const existingRepositories = (root: string, folders: readonly string[]): string[
     .map((path) => canonicalPath(path))
     .filter((path) => path !== root && isInside(path, root));
 
-async function filterSettings(folders: readonly string[]): Promise<{ name: string; value: string }[]> {
-  const listings = await Promise.all(folders.map((folder) => runGit(folder, ["config", "--list", "-z"])));
-  return listings.flatMap(({ stdout }) => {
-    const settings = [...stdout.matchAll(/(filter\.[^\0\n]*)\n([^\0]*)\0/g)];
-    // The last value counts.
-    return [...new Map(settings.map(([, name = "", value = ""]) => [name, value]))].map(([name, value]) => ({
-      name,
-      value,
-    }));
-  });
+/** Each by its last value, which counts. */
+async function filterSettings(folders: readonly string[]): Promise<[name: string, value: string][]> {
+  const listings = await Promise.all(folders.map((folder) => readGitSettings(folder)));
+  return listings.flatMap((settings) => [
+    ...new Map(settings?.filter(({ name }) => name.startsWith("filter.")).map(({ name, value }) => [name, value])),
+  ]);
 }
-
-/** Output that was cut off at the limit ends in a note. */
-const isWholeListing = (output: string) => output === "" || output.endsWith("\0");
 
 interface IndexSummary {
   /** Git never writes such an entry, but it follows one that it finds. */
