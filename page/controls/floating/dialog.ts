@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { errorReason } from "../../../shared/text/error-message.ts";
-import { createModal, showModalOnce, showModalUnasked } from "./modal.ts";
+import { createModal, showModalOnce } from "./modal.ts";
 
 export interface DialogAction<Answer extends string> {
   answer: Answer;
@@ -49,7 +49,7 @@ let lastId = 0;
 
 /** Like `askInDialog`, for a caller that draws the dialog again or closes it. */
 export function openDialog<Answer extends string>(options: DialogOptions<Answer>): Dialog<Answer> {
-  const { title, text, className = "", content, actions, signal, isUnasked = false } = options;
+  const { title, text, className = "", content, actions, signal, isUnasked } = options;
   const dialog = createModal(`dialog ${className}`, dismiss);
   const form = Object.assign(document.createElement("form"), { id: `dialog-form-${++lastId}` });
   // A field named "id" would hide the form's own.
@@ -141,8 +141,7 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
   });
   signal?.addEventListener("abort", closeUnanswered);
   draw();
-  if (isUnasked) showModalUnasked(dialog);
-  else showModalOnce(dialog);
+  showModalOnce(dialog, isUnasked);
   if (signal?.aborted) close();
   return { form, answer: answer.promise, render: draw, close };
 }

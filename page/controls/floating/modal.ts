@@ -9,16 +9,15 @@ export function createModal(className: string, dismiss: (cause: Event) => void):
   return dialog;
 }
 
-/** Shows a dialog for once: it leaves the page when it closes. */
-export function showModalOnce(dialog: HTMLDialogElement): void {
+/**
+ * Shows a dialog for once: it leaves the page when it closes. One that opens unasked takes no press at first, and no button
+ * has the focus.
+ */
+export function showModalOnce(dialog: HTMLDialogElement, isUnasked = false): void {
   dialog.addEventListener("close", () => dialog.remove());
   document.body.append(dialog);
   dialog.showModal();
-}
-
-/** Shows one that opens by itself: at first it takes no press, and no button has the focus. */
-export function showModalUnasked(dialog: HTMLDialogElement): void {
-  showModalOnce(dialog);
+  if (!isUnasked) return;
   dialog.focus();
   holdEarlyPresses(dialog)(dialog);
 }

@@ -1,4 +1,4 @@
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { page as screen, userEvent } from "vitest/browser";
 import type { ImageToUiConfirmationResponse } from "../../../bridge/channels/image-to-ui.ts";
 import type { ImageToUiDocument, ImageToUiRevision } from "../../../shared/image-to-ui/documents.ts";
@@ -9,7 +9,7 @@ import type {
   ImageToUiGenerationCapabilities,
   ImageToUiResult,
 } from "../../../shared/image-to-ui/operations.ts";
-import { expectDialog, followInput } from "../../controls/floating/latest-input.ts";
+import { expectDialog, followInput } from "../../controls/floating/dialog-moment.ts";
 import type { ImageToUiConfirmationRequest } from "./consent/confirmation.ts";
 import { answerQuestions } from "./consent/questions.ts";
 import { mount } from "./panel.ts";
@@ -17,6 +17,7 @@ import type { ImageToUiApi } from "./work/workbench.ts";
 import "../../styles/tokens.css";
 import "../../styles/base.css";
 
+beforeAll(followInput);
 afterEach(() => {
   document.body.replaceChildren();
   localStorage.clear();
@@ -468,7 +469,6 @@ test("a question that opens by itself waits for a pause in typing, and no typed 
 });
 
 test("only the press that asked for a question is answered by it", async () => {
-  followInput();
   const { ask, answers } = answerHost();
   const press = (onclick: () => void) =>
     userEvent.click(document.body.appendChild(Object.assign(document.createElement("button"), { onclick })));

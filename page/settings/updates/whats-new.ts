@@ -1,9 +1,9 @@
 import { render as draw, html, nothing } from "lit-html";
 import type { DesktopUpdateSnapshot } from "../../../shared/window/desktop-update.ts";
 import type { DocumentationPageResult } from "../../../shared/window/documentation-pages.ts";
+import { createTypingPause } from "../../controls/floating/dialog-moment.ts";
 import { holdEarlyPresses } from "../../controls/floating/early-press.ts";
 import { createModal } from "../../controls/floating/modal.ts";
-import { createTypingPause } from "../../controls/floating/typing-pause.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
 import { button, iconButton } from "../surface/layout.ts";
 import { extractUpdateReleaseNotes } from "./release-notes.ts";

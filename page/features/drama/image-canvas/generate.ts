@@ -1,7 +1,7 @@
 import { html } from "lit-html";
 import type { DramaCanvasNode } from "../../../../shared/drama/canvas-records.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
-import { expectDialog } from "../../../controls/floating/latest-input.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
 import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
 import type { ImageCanvas } from "./image-canvas.ts";

@@ -3,7 +3,7 @@ import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/p
 import { shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
-import { expectDialog } from "../../../controls/floating/latest-input.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
 import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
 import { act } from "../studio/exclusive-action.ts";

@@ -1,6 +1,5 @@
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
-import { isDialogExpected } from "../../../controls/floating/latest-input.ts";
-import { createTypingPause } from "../../../controls/floating/typing-pause.ts";
+import { whenDialogMayOpen } from "../../../controls/floating/dialog-moment.ts";
 import type { PageServices } from "../../panel.ts";
 import type { ImageToUiConfirmationRequest } from "./confirmation.ts";
 
@@ -18,7 +17,6 @@ type Api = Pick<
 /** Shows the host's questions one after the other, wherever the user is: a job goes on when its panel is closed. */
 export function answerQuestions(api: Api): void {
   const oneAtATime = createSerialQueue();
-  const whenTypingPauses = createTypingPause(TYPING_PAUSE_MS);
 
   function receive(request: ImageToUiConfirmationRequest): void {
     const latest = AbortSignal.timeout(HOST_WAITS_MS);
@@ -27,8 +25,7 @@ export function answerQuestions(api: Api): void {
       let confirmed = false;
       try {
         const { confirmInDialog } = await import("./confirmation.ts");
-        const isUnasked = !isDialogExpected();
-        if (isUnasked) await new Promise<void>(whenTypingPauses);
+        const isUnasked = await new Promise<boolean>((open) => whenDialogMayOpen(TYPING_PAUSE_MS, open));
         confirmed = await confirmInDialog(request, { signal: latest, isUnasked });
       } finally {
         api.resolveConfirmation({ requestId: request.requestId, confirmed });

@@ -5,7 +5,7 @@ import type {
   ImageToUiGenerateRequest,
   ImageToUiProposal,
 } from "../../../../shared/image-to-ui/operations.ts";
-import { expectDialog } from "../../../controls/floating/latest-input.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { t } from "../texts.ts";
 import type { Workbench } from "../work/workbench.ts";
 import { type AssetOrder, forgetAssetOrder, keepAssetOrder, readAssetOrder } from "./asset-order.ts";

@@ -4,7 +4,7 @@ import type {
   ImageToUiResult,
   ImageToUiRuntimePreparation,
 } from "../../../../shared/image-to-ui/operations.ts";
-import { expectDialog } from "../../../controls/floating/latest-input.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { t } from "../texts.ts";
 
 const POLL_PAUSE_MS = 700;

@@ -1,7 +1,7 @@
 import type { ImageToUiDocument } from "../../../../shared/image-to-ui/documents.ts";
 import { type ImageToUiLiveStatus, isPartialSuccess } from "../../../../shared/image-to-ui/jobs.ts";
 import type { ImageToUiGenerateRequest } from "../../../../shared/image-to-ui/operations.ts";
-import { expectDialog } from "../../../controls/floating/latest-input.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { jobFailureText, partialText, progressText } from "../failure-texts.ts";
 import { t } from "../texts.ts";
 import {

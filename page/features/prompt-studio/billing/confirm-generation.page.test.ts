@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { expectDialog, followInput } from "../../../controls/floating/latest-input.ts";
+import { expectDialog, followInput } from "../../../controls/floating/dialog-moment.ts";
 import {
   cancelPromptCorvantaGenerationConfirmation,
   confirmPromptCorvantaGeneration,

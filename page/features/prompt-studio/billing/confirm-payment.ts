@@ -1,7 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
-import { isDialogExpected } from "../../../controls/floating/latest-input.ts";
-import { createModal, showModalOnce, showModalUnasked } from "../../../controls/floating/modal.ts";
-import { createTypingPause } from "../../../controls/floating/typing-pause.ts";
+import { whenDialogMayOpen } from "../../../controls/floating/dialog-moment.ts";
+import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
 import "./confirm-generation.css";
 
 export interface PaymentConfirmation {
@@ -17,7 +16,6 @@ export interface PaymentConfirmation {
 /** As long as a press counts as the one that is answered. */
 const TYPING_PAUSE_MS = 1000;
 
-let whenTypingPauses: ReturnType<typeof createTypingPause> | undefined;
 let finishOpen: ((confirmed: boolean) => void) | null = null;
 
 /** Resolves to true if the user confirms. There is one dialog for the page: to a second request the answer is false. */
@@ -44,12 +42,6 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
     if (!dialog.ariaDisabled) finish(false);
   }
 
-  function open(show: (dialog: HTMLDialogElement) => void): void {
-    if (finishOpen !== finish) return;
-    addEventListener("keydown", takeEscape, { capture: true });
-    show(dialog);
-  }
-
   render(
     html`<h2>${title}</h2>
       ${content}
@@ -61,13 +53,12 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
   );
   if (mark) dialog.querySelector<HTMLElement>(".primary")!.dataset[mark] = "true";
   finishOpen = finish;
-  if (isDialogExpected()) {
-    open(showModalOnce);
-  } else {
-    // The price took long to read, and the user may be writing the next prompt.
-    whenTypingPauses ??= createTypingPause(TYPING_PAUSE_MS);
-    whenTypingPauses(() => open(showModalUnasked));
-  }
+  // The price may have taken long to read, and the user may be writing the next prompt.
+  whenDialogMayOpen(TYPING_PAUSE_MS, (isUnasked) => {
+    if (finishOpen !== finish) return;
+    addEventListener("keydown", takeEscape, { capture: true });
+    showModalOnce(dialog, isUnasked);
+  });
   return answer.promise;
 }
 

@@ -1,5 +1,5 @@
 import type { PromptCorvantaImageRequest } from "../../../../shared/media/generation.ts";
-import { expectDialog } from "../../../controls/floating/latest-input.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import type { MediaBillingQuote } from "../billing/quote.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";

@@ -2,7 +2,7 @@ import { gatewayBilling } from "../../../../../shared/account/media-billing.ts";
 import type { PromptCorvantaVideoGenerationRequest } from "../../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../../shared/media/image-feedback.ts";
 import { draftSessionId } from "../../../../../shared/media/revision/identity.ts";
-import { expectDialog } from "../../../../controls/floating/latest-input.ts";
+import { expectDialog } from "../../../../controls/floating/dialog-moment.ts";
 import { defineTexts } from "../../../../texts/texts.ts";
 import { promptCorvantaAiGenerationBlock } from "../../revision/collaboration.ts";
 import { promptCorvantaVideoStateError } from "../draft/draft-error.ts";
