@@ -22,6 +22,9 @@ import { appendWecomAuthorizationControls } from "./modal/wecom-question.ts";
 import { handleResolveApproval, sendDecision } from "./resolve-approval.ts";
 import { renderContentReview } from "./review/review-rail.ts";
 
+/** Whoever answers one card after the other by keyboard presses the same keys once more after the last. */
+const HABIT_MS = 600;
+
 /** The surfaces on which approvals are answered: join the page once, when it loads. */
 export function startApprovals(): void {
   const card = createPermissionApproval(el.permissionApproval, {
@@ -29,8 +32,8 @@ export function startApprovals(): void {
     resolve: handleResolveApproval,
     reload: refreshPermissionPolicy,
   });
-  const cards = [el.permissionApproval, el.approvalModal, el.composerContextPanels];
-  const giveWay = holdEarlyPresses(el.viewWorkbench, el.composerCard, ...cards);
+  const apart = [el.composerCard, el.permissionApproval, el.approvalModal, el.composerContextPanels];
+  const giveWay = holdEarlyPresses(el.viewWorkbench, { apart, keysMs: HABIT_MS });
   const isAsking = () => !el.permissionApproval.hidden || !el.approvalModal.classList.contains("hidden");
   joinChrome({
     renderApprovalPromptVisibility() {
@@ -38,6 +41,7 @@ export function startApprovals(): void {
       card.render();
       syncApprovalModalActions();
       renderApprovalModal();
+      // What comes up in the card's place takes no press meant for the card.
       if (wasAsking && !isAsking()) giveWay({});
       // The card takes the place of the skills.
       if (isAsking() && el.composerSkillBar.contains(document.activeElement)) el.composer.focus();

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
@@ -120,6 +120,10 @@ test("a press that began before the card came up answers nothing; the next one d
 
 test("what comes up in the place of an answered card takes no press meant for the card; the composer takes keys", async () => {
   await ask({ kind: "kb_write" }, { resolveApproval: async () => answer(null) });
+  await expect.poll(() => el.approvalModal.ariaDisabled).toBeNull();
+  // What comes up stays unread until its first frame.
+  vi.useFakeTimers({ toFake: ["requestAnimationFrame"] });
+  onTestFinished(() => void vi.useRealTimers());
   await page.getByRole("button", { name: "接受" }).click();
   await eventually(() => expect(el.approvalModal.checkVisibility()).toBe(false));
   const shortcut = el.composerSkillBar.querySelector("[data-composer-skill-shortcut]")!;
@@ -127,6 +131,7 @@ test("what comes up in the place of an answered card takes no press meant for th
   expect(state.activeComposerSkillId).toBeNull();
   await userEvent.keyboard("next");
   expect(getComposerText()).toBe("next");
+  await vi.advanceTimersByTimeAsync(100);
   await expect.poll(() => el.viewWorkbench.ariaDisabled).toBeNull();
   await userEvent.click(shortcut);
   expect(state.activeComposerSkillId).toBe("planner");

@@ -1,15 +1,29 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { holdEarlyPresses } from "./early-press.ts";
 
 const answer = vi.fn();
 let field: HTMLTextAreaElement;
 let card: HTMLElement;
-let showsNow: ReturnType<typeof holdEarlyPresses>;
 
-const readable = () => expect.poll(() => card.ariaDisabled).toBeNull();
+/** Until then, the card waits for its first frame, and so stays unread however slow the machine is. */
+async function readable(): Promise<void> {
+  await vi.advanceTimersByTimeAsync(100);
+  await expect.poll(() => card.ariaDisabled).toBeNull();
+}
 
-/** A text field below a card with two buttons, which comes up while the user writes. */
+function holdClock(...more: ("setTimeout" | "performance")[]): void {
+  vi.useFakeTimers({ toFake: ["requestAnimationFrame", ...more] });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
+/** Whether a control gets a key that is pressed at that time. */
+function takes(control: Element, key: string, timeStamp: number): boolean {
+  const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+  return control.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: timeStamp }));
+}
+
+/** A text field below a card with two buttons. */
 beforeEach(() => {
   document.body.replaceChildren();
   answer.mockClear();
@@ -19,11 +33,11 @@ beforeEach(() => {
   }
   field = document.body.appendChild(document.createElement("textarea"));
   field.focus();
-  showsNow = holdEarlyPresses(card);
-  showsNow("first");
 });
 
 test("an early press of the pointer leaves the focus in the text", async () => {
+  holdClock();
+  holdEarlyPresses(card)("comes up");
   const press = new MouseEvent("mousedown", { bubbles: true, cancelable: true, detail: 1 });
   expect(card.lastElementChild!.dispatchEvent(press)).toBe(false);
   await readable();
@@ -31,29 +45,34 @@ test("an early press of the pointer leaves the focus in the text", async () => {
   expect(answer.mock.calls).toEqual([["allow"]]);
 });
 
-test("an early key changes nothing, nor does the text typed behind it; the next button is as near as ever", async () => {
+test("an early key changes nothing, and the next button is as near as ever", async () => {
+  holdClock();
+  holdEarlyPresses(card)("comes up");
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
-  expect(document.activeElement?.textContent).toBe("allow");
+  expect([document.activeElement?.textContent, answer.mock.calls]).toEqual(["allow", []]);
   await readable();
-  await userEvent.keyboard("so on ");
-  expect(answer).not.toHaveBeenCalled();
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}{Enter}");
   expect(answer.mock.calls).toEqual([["deny"]]);
 });
 
+test.each([
+  ["a text", false, [..."so on", " ", "Enter"]],
+  ["a walk with the arrows", true, ["Home", "ArrowDown", "Enter"]],
+  ["a press with Shift", true, ["Shift", "Enter"]],
+])("of %s, a button takes the last key: %s", (_, isTaken, keys) => {
+  holdEarlyPresses(card);
+  const taken = keys.map((key, index) => takes(card.firstElementChild!, key, index * 300));
+  expect(taken.at(-1)).toBe(isTaken);
+});
+
 test("a hold ends at its time, whatever is pressed", async () => {
+  holdClock("setTimeout", "performance");
   const button = document.body.appendChild(document.createElement("button"));
   const place = document.body.appendChild(document.createElement("main"));
   place.append(button, card);
-  holdEarlyPresses(place, card)("gave way");
-  const drawnAt = performance.now();
-  const isTaken = (key: string, later: number) => {
-    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
-    return button.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: drawnAt + later }));
-  };
-  expect(isTaken("Enter", 0)).toBe(false);
-  await expect.poll(() => place.ariaDisabled).toBeNull();
-  const readableAfter = performance.now() - drawnAt;
-  expect(isTaken("Enter", readableAfter + 300)).toBe(false);
-  expect(isTaken("Enter", readableAfter + 600)).toBe(true);
+  holdEarlyPresses(place, { apart: [card], keysMs: 600 })("gave way");
+  expect([takes(button, "Enter", 0), takes(card.firstElementChild!, "Enter", 0)]).toEqual([false, true]);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(place.ariaDisabled).toBeNull();
+  expect([takes(button, "Enter", 900), takes(button, "Enter", 1_100)]).toEqual([false, true]);
 });

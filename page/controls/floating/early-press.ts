@@ -1,21 +1,25 @@
 /** Nobody reads a question faster. */
 const READING_MS = 400;
-/** Whoever answers one card after the other by keyboard presses the same keys once more after the last. */
-const HABIT_MS = 600;
 
 const controls = "button, a[href], [role=button]";
 
+interface Exceptions {
+  /** Parts of the place that take every press: the user may be using them. */
+  apart?: readonly HTMLElement[];
+  /** Keys are refused for so much longer. */
+  keysMs?: number;
+}
+
 /**
  * What has just come up, or has just changed its text, takes no press in its first moment: the user meant what was there
- * before. Such a press changes nothing, not even the focus; a click that a program makes isn't bound by it. The same goes
- * for a place into which a card gives way, but for the parts `apart`: the user may be using them. Returns what to call at each draw
- * with what the place shows, or with null.
+ * before. Such a press changes nothing, not even the focus; a click that a program makes isn't bound by it. Returns what to
+ * call at each draw with what the place shows, or with null.
  */
-export function holdEarlyPresses(place: HTMLElement, ...apart: HTMLElement[]): (shown: unknown) => void {
-  const habitMs = apart.length > 0 ? HABIT_MS : 0;
+export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}): (shown: unknown) => void {
+  const { apart = [], keysMs = 0 } = exceptions;
   let readableAt = 0;
   let pressedAt = Number.POSITIVE_INFINITY;
-  let lastKey: KeyboardEvent | undefined;
+  let lastTyped: KeyboardEvent | undefined;
   let current: unknown = null;
   let latest: object | undefined;
 
@@ -29,11 +33,11 @@ export function holdEarlyPresses(place: HTMLElement, ...apart: HTMLElement[]): (
 
   function refuseKey(event: KeyboardEvent): void {
     const { key, target, timeStamp } = event;
-    // Right behind another key on the same button it belongs to a text that the user believes to be writing.
-    const isTyped = target === lastKey?.target && key !== lastKey?.key && timeStamp < lastKey.timeStamp + READING_MS;
-    lastKey = event;
+    // Right behind a letter on the same button it belongs to a text that the user believes to be writing.
+    const isTyped = target === lastTyped?.target && timeStamp < lastTyped.timeStamp + READING_MS;
+    if (isTyped || /^\S$/.test(key)) lastTyped = event;
     const isPress = key === "Escape" ? target === place : /^(Enter| )$/.test(key) && isControl(event);
-    if (isPress && (isTyped || timeStamp < readableAt + habitMs) && !isApart(event)) refuse(event);
+    if (isPress && (isTyped || timeStamp < readableAt + keysMs) && !isApart(event)) refuse(event);
   }
 
   const isApart = ({ target }: Event) => apart.some((part) => part.contains(target as Element));

@@ -453,7 +453,7 @@ test("questions of the host wait for each other, and each gets one answer", asyn
 });
 
 test("a question that opens by itself waits for a pause in typing, and no typed key answers it", async () => {
-  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance", "requestAnimationFrame"] });
   onTestFinished(() => void vi.useRealTimers());
   const { ask, answers, shown } = answerHost();
   const composer = document.body.appendChild(document.createElement("textarea"));

@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, expect, test } from "vitest";
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { expectDialog, followInput } from "../../../controls/floating/dialog-moment.ts";
 import {
@@ -68,14 +68,19 @@ test("a held Enter that opened the dialog does not pay", async () => {
 });
 
 test("a price that comes late waits for a pause in typing, and no typed key pays", async () => {
+  // The dialog stays unread until its first frame.
+  vi.useFakeTimers({ toFake: ["requestAnimationFrame"] });
+  onTestFinished(() => void vi.useRealTimers());
   const field = document.body.appendChild(document.createElement("textarea"));
   field.focus();
   await userEvent.keyboard("a dog");
+  field.dispatchEvent(new KeyboardEvent("keydown", { key: "Shift", bubbles: true }));
   const answer = confirmPromptCorvantaGeneration(pictures);
   expect(dialogs()).toBe(0);
   await expect.poll(dialogs).toBe(1);
   await userEvent.keyboard(" on{Enter}{Escape}");
   expect([field.value, dialogs()]).toEqual(["a dog", 1]);
+  await vi.advanceTimersByTimeAsync(100);
   await confirm.click();
   expect(await answer).toBe(true);
 });
