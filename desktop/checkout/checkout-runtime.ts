@@ -172,6 +172,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
       readScreens(context),
     ]);
     await guardNavigations(context, (page = mainPage()) => page && windows.get(page)?.options);
+    context.on("page", closeUnasked);
     return context;
   }
 
@@ -242,9 +243,7 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     for (const { pattern, rewrite } of cookieRules.splice(0)) {
       await context.route(pattern, (route) => rewriteCookies(route, rewrite));
     }
-    const unused = context.pages().find((page) => !windows.has(page));
-    context.off("page", closeUnasked).on("page", closeUnasked);
-    const page = unused ?? (await openPage(context));
+    const page = context.pages().find((unused) => !windows.has(unused)) ?? (await openPage(context));
     const window = await BrowserWindow.open(page, windowOptions, largeAnswers.pack);
     if (!options.hidden) window.followRealFocus();
     windows.set(page, { window, options: windowOptions });
