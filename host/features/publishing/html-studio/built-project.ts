@@ -93,8 +93,9 @@ export async function changeProject(
   signal: AbortSignal,
 ): Promise<HtmlStudioRebuild> {
   unrestored.get(project.path)?.();
+  const readFile = fileReader(host, project);
   function placeIn(isOwn: FolderTest, sources: RegExp) {
-    const files = readSources(host, project, isOwn, sources);
+    const files = readSources(project, isOwn, sources, readFile);
     const newPictures = new Map<string, Buffer>();
     const result = changeSources(files, [
       ...texts,
@@ -223,20 +224,26 @@ function ownFolders(
 
 const isPutAside: FolderTest = (folder) => putAside.test(folder.slice(0, folder.indexOf("/") + 1));
 
+type ReadFile = (file: string) => Buffer | undefined;
+
+/** Reads each file once, however often it is asked for: that holds the host. */
+function fileReader(host: CorvantaBackendHost, { path }: HtmlStudioProject): ReadFile {
+  const known = new Map<string, Buffer | undefined>();
+  return (file) => {
+    if (!known.has(file)) known.set(file, host.readProjectFileSync(path, join(path, file), mostSourceBytes).bytes);
+    return known.get(file);
+  };
+}
+
 /** Empty for a project with more than is read: a text that seems to stand in one place may stand in others too. */
-function readSources(
-  host: CorvantaBackendHost,
-  { path }: HtmlStudioProject,
-  isOwn: FolderTest,
-  sources: RegExp,
-): SourceFiles {
+function readSources({ path }: HtmlStudioProject, isOwn: FolderTest, sources: RegExp, readFile: ReadFile): SourceFiles {
   const isWanted = (name: string) =>
     isFolder(name) ? isOwn(name) && !otherFolder.test(name) : sources.test(name) && !testFile.test(name);
   const { files, truncated } = enumerateRepairProjectSourceFiles(path, isWanted, mostSourceFiles);
   const texts = new Map<string, string>();
   let left = truncated ? 0 : mostBytesTogether;
   for (const file of files) {
-    const { bytes } = host.readProjectFileSync(path, join(path, file), mostSourceBytes);
+    const bytes = readFile(file);
     left -= bytes?.length ?? 0;
     if (left < 0) return new Map();
     if (bytes && isUtf8(bytes)) texts.set(file, bytes.toString());
