@@ -40,6 +40,15 @@ export async function processGroupEnded(root: number): Promise<void> {
   while (hostPlatform() !== "win32" && signalGroup(root, 0)) await delay(GROUP_POLL_MS, undefined, { ref: false });
 }
 
+/** One of another user counts too. After its end, the id may be another's. */
+export function isProcessRunning(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EPERM";
+  }
+}
+
 const taskkillArguments = (root: number) => ["/PID", String(root), "/T", "/F"];
 
 /** The root's group and those that its descendants have opened, as `timeout` and shells with job control do. */

@@ -4,6 +4,7 @@ import { lstat, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { nonEmptyText } from "../../../shared/schemas.ts";
+import { isProcessRunning } from "../../core/programs/process-tree.ts";
 import { assertSkillTree, createFolderOnce, succeeds } from "../packages/package-paths.ts";
 import { atomicJson, ensureLibraryFolder, libraryPath, readLibraryJson } from "./library-files.ts";
 
@@ -78,20 +79,11 @@ async function takeOver(root: string, folder: string, recover: Recover): Promise
 async function holderOf(root: string, folder: string): Promise<{ acquisition: unknown; refusal: string | null }> {
   // Missing, unreadable and malformed all mean that the lock has no owner.
   const owner = SkillLockOwner.safeParse(await readLibraryJson(root, ownerFile(folder)).catch(() => null)).data;
-  if (owner) return { acquisition: owner.nonce, refusal: alive(owner.pid) ? busy : null };
+  if (owner) return { acquisition: owner.nonce, refusal: isProcessRunning(owner.pid) ? busy : null };
   const { birthtimeMs, mtimeMs } = await lstat(folder).catch((cause) => {
     throw new Error(busy, { cause });
   });
   return { acquisition: birthtimeMs, refusal: Date.now() - mtimeMs < OWNERLESS_GRACE_MS ? recoveryRequired : null };
-}
-
-/** A process of another user counts as alive. */
-function alive(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code !== "ESRCH";
-  }
 }
 
 const ownerFile = (folder: string) => join(folder, "owner.json");

@@ -4,6 +4,7 @@ import { existsSync } from "node:fs";
 import { readFile, rm, rmdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { isProcessRunning } from "../../../core/programs/process-tree.ts";
 import { replaceSourceFile, requireProject } from "../html-studio/source-file.ts";
 import { DEPLOYMENT_RECORD } from "../pages/deploy-texts.ts";
 import { restoreLastBuild } from "../pages/last-build.ts";
@@ -58,18 +59,10 @@ export function projectOfRun({ source, lastBuild, installing, changedFiles }: No
  * time limit, the id may be another program's.
  */
 async function hasOutlived({ pid, startedAt }: NonNullable<NotedRun["builder"]>): Promise<boolean> {
-  const isBuilding = () => isRunning(pid) && Date.now() < startedAt + WRANGLER_DEPLOY_TIMEOUT_MS;
+  const isBuilding = () => isProcessRunning(pid) && Date.now() < startedAt + WRANGLER_DEPLOY_TIMEOUT_MS;
   if (!isBuilding()) return false;
   while (isBuilding()) await delay(lookAgainMs, undefined, { ref: false });
   return true;
-}
-
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
 }
 
 /** What somebody has changed since is theirs. */

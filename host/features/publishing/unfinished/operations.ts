@@ -1,6 +1,6 @@
-import { setTimeout as delay } from "node:timers/promises";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import type { TakeDownAnswer, UnfinishedRun } from "../../../../shared/publishing/runs.ts";
+import { settlesWithin } from "../../../core/settles-within.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { requireWrangler } from "../pages/deploy.ts";
 import { inTurnOfProject } from "../runs.ts";
@@ -53,7 +53,7 @@ function clearInTurn(host: CorvantaBackendHost, run: NotedRun): Promise<NotedRun
 
 export async function listUnfinishedRuns(host: CorvantaBackendHost): Promise<UnfinishedRun[]> {
   // A build that goes on without the application keeps its run from being settled.
-  await Promise.race([host.killedRunsSettled, delay(mostSettleMs, undefined, { ref: false })]);
+  await settlesWithin(host.killedRunsSettled, mostSettleMs);
   const settings = await readCloudflareSettings(host.options.standIns);
   return [...host.unfinishedRuns].map(([id, { kind, name, source, projectName, mayBePublic, count }]) => ({
     id,

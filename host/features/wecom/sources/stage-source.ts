@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { isRecord } from "../../../../shared/rules.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { isProcessRunning } from "../../../core/programs/process-tree.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { sourcesFolder, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
 import { articleIdOfSource, type KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
@@ -137,10 +138,4 @@ async function withLockFile<Result>(path: string, work: () => Promise<Result>): 
   return work().finally(() => rm(path, { force: true }));
 }
 
-function isOtherProcess(pid: number): boolean {
-  try {
-    return pid > 0 && pid !== process.pid && process.kill(pid, 0);
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "EPERM";
-  }
-}
+const isOtherProcess = (pid: number) => pid > 0 && pid !== process.pid && isProcessRunning(pid);
