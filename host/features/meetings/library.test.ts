@@ -140,6 +140,16 @@ test.each([
   expect(takeDamagedFiles()).toEqual([]);
 });
 
+test("a transcript that another program has saved in its own encoding doesn't count as damaged", async () => {
+  const host = createTestHost();
+  const meeting = await importMeeting(host);
+  const { path } = succeeded(await host.meetingLibrary.saveTranscript({ ...meeting, content: "one" }));
+  writeFileSync(path, "one\ntwo", "utf16le");
+  takeDamagedFiles();
+  expect(await host.meetingLibrary.readTranscript(meeting)).toMatchObject({ exists: true });
+  expect([takeDamagedFiles(), readFileSync(path, "utf16le")]).toEqual([[], "one\ntwo"]);
+});
+
 test("a list of meetings offers no damaged transcript", async () => {
   const host = createTestHost();
   const meeting = await importMeeting(host);

@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
@@ -96,6 +96,20 @@ test("what is written while another git holds the vault counts as written, and t
     "[wiki] create a",
     "[wiki] create starter templates",
   ]);
+});
+
+test("an article that git doesn't take at first comes into the history with a later commit", {
+  tags: "posix",
+}, async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { base, vaultDir } = openVault({ ".away/x": "" });
+  const write = async (id: string) => base.confirmWrite((await base.proposeWrite(id, "new")).proposalId);
+  symlinkSync(".away", join(vaultDir, "linked"));
+  await write("linked/a");
+  rmSync(join(vaultDir, "linked"));
+  renameSync(join(vaultDir, ".away"), join(vaultDir, "linked"));
+  await write("b");
+  expect(await commitSubjects(vaultDir)).toEqual(["[wiki] create b", "[wiki] create linked/a"]);
 });
 
 test("nothing is committed while the user looks at an earlier state, since the way back would take its files away", async () => {

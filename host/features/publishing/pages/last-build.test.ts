@@ -6,7 +6,9 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
+  renameSync,
   rmSync,
+  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -147,6 +149,46 @@ test.runIf(process.platform === "linux").each(["photo-\xe9.jpg", "caf\xe9/photo.
     expect(readdirSync(keepIn)).toEqual([]);
   },
 );
+
+test("a project that is moved while its build fails isn't made anew where it was, and the next start can put it in order", async () => {
+  const root = folderWith({ "tea/dist/index.html": "last page" });
+  const project = join(root, "tea");
+  const keepIn = folderWith({});
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const build = async () => {
+    renameSync(project, join(root, "moved"));
+    return failed;
+  };
+  await keepingLastBuild(project, join(project, "dist"), build, { keepIn, isWanted: () => true });
+  expect([readdirSync(root), readdirSync(keepIn).length]).toEqual([["moved"], 1]);
+});
+
+test("during a build the time of what is kept goes on, since a kill leaves nothing else that tells when it was", async () => {
+  const project = folderWith(files);
+  const keepIn = folderWith({});
+  const build = async () => {
+    const kept = join(keepIn, readdirSync(keepIn)[0]!);
+    utimesSync(kept, 0, 0);
+    await vi.waitUntil(() => statSync(kept).mtimeMs > 0, { timeout: 20_000 });
+    return failed;
+  };
+  await expect(keepingLastBuild(project, join(project, "dist"), build, { keepIn })).resolves.toBe(failed);
+}, 30_000);
+
+test("a link that somebody has put in a folder's place since a kill stays, and nothing is written through it", {
+  tags: "posix",
+}, async () => {
+  const root = folderWith({ "kept/photo.jpg": "photo", "other/index.html": "" });
+  const [folder, kept] = [join(root, "dist"), join(root, "kept")];
+  utimesSync(kept, 0, 0);
+  symlinkSync("other", folder);
+  await expect(restoreLastBuild({ folder, kept, isReplaced: false, isUndone: true }, 5_000)).rejects.toThrow(folder);
+  expect([readlinkSync(folder), readdirSync(folder), readdirSync(kept)]).toEqual([
+    "other",
+    ["index.html"],
+    ["photo.jpg"],
+  ]);
+});
 
 test("edited copies outlast a build that installs its packages anew", async () => {
   const project = folderWith(files);

@@ -224,11 +224,13 @@ function killAndMove(run: Pick<NotedRun, "kind" | "source" | "projectName">) {
   };
   writeFileSync(join(storage, "publishing-runs/1.json"), JSON.stringify(note));
   renameSync(project, join(drive, "moved"));
+  const open = () => createTestHost(storage);
   return {
     drive,
     source,
+    open,
     async start() {
-      const host = createTestHost(storage);
+      const host = open();
       await host.killedRunsSettled;
       return host;
     },
@@ -245,6 +247,23 @@ test("a project that isn't there after a kill is put in order, and named, once i
   bringBack();
   expect(await (await start()).listUnfinishedRuns()).toMatchObject([{ kind: "page", name: "Tea" }]);
   expect(read()).toEqual(["Leaves", "photo"]);
+});
+
+test("a killed publishing that is dismissed while its project is put in order isn't named again", async () => {
+  const host = killAndMove({ kind: "deploy", projectName: "tea-1" }).open();
+  host.forgetUnfinishedRun("1");
+  expect(await host.listUnfinishedRuns()).toEqual([]);
+});
+
+test("after a kill behind the end of a build the new page stays, and nobody hears of it", async () => {
+  const storage = folderWith({ "publishing-runs/kept/index.html": "last" });
+  const project = folderWith({ "dist/index.html": "next" });
+  const [folder, kept] = [join(project, "dist"), join(storage, "publishing-runs/kept")];
+  const note = { kind: "page", name: "Tea", changedFiles: [], lastBuild: { folder, kept, isReplaced: true } };
+  writeFileSync(join(storage, "publishing-runs/1.json"), JSON.stringify(note));
+  expect(await createTestHost(storage).listUnfinishedRuns()).toEqual([]);
+  expect(readFileSync(join(folder, "index.html"), "utf8")).toBe("next");
+  expect(readdirSync(join(storage, "publishing-runs"))).toEqual([]);
 });
 
 test.each(["dismissed", "published again"])(
