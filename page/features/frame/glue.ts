@@ -127,10 +127,9 @@ async function ensureThread(): Promise<void> {
   const welcome = state.session;
   const draft = await corvantaApi.createSessionDraft(workspacePath() || undefined);
   if (state.session !== welcome) return;
-  const { activeComposerExpert, threadStarterPosterSessionId } = state;
+  const { threadStarterPosterSessionId } = state;
   applySessionView(draft);
   // What the user had put together on the welcome surface stays with them.
-  state.activeComposerExpert = activeComposerExpert;
   state.threadStarterPosterSessionId = threadStarterPosterSessionId && draft.id;
   await refreshBootstrap(true);
   render();

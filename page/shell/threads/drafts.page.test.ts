@@ -11,15 +11,18 @@ import { forgetDraft, keepDrafts } from "./drafts.ts";
 import { enterWelcomeSurface, openNewThreadModal } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { applySessionView } from "./session-view.ts";
+import { handleWelcomeProjectSelection } from "./workspaces.ts";
 
 const used = (id: string) => storedSession(id, { lifecycleState: "completed" });
 const unused = storedSession("unused", { workspacePath: "/projects/site" });
 const skillRegistry = { skills: [skill("planner")], lastUpdatedAt: "" };
 
+const lawyer = { expertId: "contract-reviewer", expertVersion: "1", profileDigest: "d" };
+
 const shown = () => [
   getComposerText(),
   state.composerAttachments.map(({ path }) => path),
-  state.activeComposerSkillId,
+  state.activeComposerSkillId ?? state.activeComposerExpert,
   state.welcomeThreadPending ? state.welcomeProjectSelectionPath : state.session?.id,
 ];
 
@@ -51,7 +54,8 @@ test("each thread keeps its draft, and so does the new chat, over every way ther
   openNewThreadModal("/projects/site");
   expect(shown()).toEqual(["", [], null, "/projects/site"]);
   write("an idea", "/for/new.md");
-  const idea = ["an idea", ["/for/new.md"], null];
+  state.activeComposerExpert = lawyer;
+  const idea = ["an idea", ["/for/new.md"], lawyer];
 
   applySessionView(used("b"));
   expect(shown()).toEqual(["", [], null, "b"]);
@@ -107,6 +111,16 @@ test("a new chat whose draft was sent or deleted starts empty, in no project", a
   expect(shown()).toEqual(["", [], null, ""]);
 });
 
+test("a new chat that moves to another folder goes on without its expert", () => {
+  openComposer();
+  openNewThreadModal("/projects/site");
+  state.activeComposerExpert = lawyer;
+  handleWelcomeProjectSelection("/projects/site");
+  expect(state.activeComposerExpert).toBe(lawyer);
+  handleWelcomeProjectSelection("/projects/other");
+  expect(state.activeComposerExpert).toBeNull();
+});
+
 test("a listed thread without a prompt has a draft of its own, unless it is unused, also before its record is there", async () => {
   const reading = Promise.withResolvers<Session>();
   openComposer({ getSession: () => reading.promise });
@@ -117,13 +131,13 @@ test("a listed thread without a prompt has a draft of its own, unless it is unus
   state.bootstrap = bootstrapData({ recentSessions });
   openNewThreadModal();
   setComposerText("an idea");
-  applySessionView(used("a"));
+  state.activeComposerExpert = lawyer;
 
   void handleOpenSession("named");
-  expect(getComposerText()).toBe("");
+  expect(shown()).toEqual(["", [], null, "named"]);
   setComposerText("for the plans");
   void handleOpenSession("unused");
-  expect(getComposerText()).toBe("an idea");
+  expect(shown()).toEqual(["an idea", [], lawyer, "unused"]);
   void handleOpenSession("named");
   reading.resolve(storedSession("named", { customTitle: "Plans" }));
   await eventually(() => expect(state.session?.customTitle).toBe("Plans"));

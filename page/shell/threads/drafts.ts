@@ -1,7 +1,7 @@
 // A draft belongs to the thread for which it was written, and comes back with it. The new chat has one, too: every thread
 // that nobody has used yet shows that one, however the user got there.
 import { isRecord, isText } from "../../../shared/rules.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { uniqueByPath } from "../../composer/attachments/attachment-paths.ts";
@@ -17,6 +17,7 @@ interface Draft {
   text: string;
   attachments: PromptAttachmentSnapshot[];
   skillId: string | null;
+  expert: ExpertSelection | null;
   /** In which the prompt would run; empty for the default one. */
   folder: string;
 }
@@ -36,7 +37,10 @@ let folderAtStart: string | null = null;
 const ownerOf = (session: Session): string =>
   usedThreads.get(session.id) ?? (isReusableWorkspaceDraft(session) ? newChat : session.id);
 
-const isEmpty = ({ text, attachments, skillId }: Draft): boolean => !(text.trim() || attachments.length || skillId);
+export const isNewChatShown = (): boolean => state.session !== null && ownerOf(state.session) === newChat;
+
+const isEmpty = ({ text, attachments, skillId, expert }: Draft): boolean =>
+  !(text.trim() || attachments.length || skillId || expert);
 
 /** Whatever ends the page, a reload, the user or a crash: the next one has the drafts again. */
 export function keepDrafts(): void {
@@ -58,8 +62,7 @@ export const newChatAtStart = (): string | null => folderAtStart;
 
 /** The folder for which the new chat's draft was written; empty without a draft. */
 export function draftedNewChatFolder(): string {
-  const isShown = state.session && ownerOf(state.session) === newChat;
-  const draft = isShown ? presentDraft() : leftDrafts.get(newChat);
+  const draft = isNewChatShown() ? presentDraft() : leftDrafts.get(newChat);
   return draft && !isEmpty(draft) ? draft.folder : "";
 }
 
@@ -86,10 +89,11 @@ export function showDraftOf(session: Session): void {
 
 /** Goes to another thread, whose draft gets what was written for this one. */
 export function takeDraftAlong(go: () => void): void {
-  const { text, attachments, skillId } = presentDraft();
+  const { text, attachments, skillId, expert } = presentDraft();
   showDraft(undefined);
   go();
   state.activeComposerSkillId ??= skillId;
+  state.activeComposerExpert ??= expert;
   state.composerAttachments = [...state.composerAttachments, ...attachments];
   if (text) addToComposerText(text);
 }
@@ -109,7 +113,7 @@ export function isDraftShown(session: Session | null): boolean {
 /** For a thread that the user has left meanwhile. */
 export function attachToLeftDraft(session: Session, added: PromptAttachmentSnapshot[]): void {
   const owner = ownerOf(session);
-  const left = leftDrafts.get(owner) ?? { text: "", attachments: [], skillId: null, folder: session.workspacePath };
+  const left = leftDrafts.get(owner) ?? readDraft({ folder: session.workspacePath });
   leaveDraft(owner, { ...left, attachments: uniqueByPath([...left.attachments, ...added]) });
   storeLeftDrafts();
 }
@@ -133,11 +137,13 @@ function leaveDraft(owner: string, draft: Draft): void {
 }
 
 function presentDraft(): Draft {
-  const { composerAttachments, activeComposerSkillId, activeSessionId, welcomeProjectSelectionPath } = state;
+  const { composerAttachments, activeComposerSkillId, activeComposerExpert } = state;
+  const { activeSessionId, welcomeProjectSelectionPath } = state;
   return {
     text: getComposerText(),
     attachments: composerAttachments,
     skillId: activeComposerSkillId,
+    expert: activeComposerExpert,
     folder: activeSessionId === null ? (welcomeProjectSelectionPath ?? "") : activeWorkspacePath(),
   };
 }
@@ -146,6 +152,7 @@ function showDraft(draft: Draft | undefined): void {
   state.composerAttachments = draft?.attachments ?? [];
   state.activeComposerSkillId = findConversationSkill(draft?.skillId ?? null)?.id ?? null;
   state.threadStarterSkillBinding = null;
+  state.activeComposerExpert = draft?.expert ?? null;
   showDraftText(draft?.text ?? "");
 }
 
@@ -170,14 +177,18 @@ function takeFormerDraft(): (Partial<Draft> & { owner: string }) | null {
 }
 
 function readDraft(stored: unknown): Draft {
-  const { text, attachments, skillId, folder } = isRecord(stored) ? stored : {};
+  const { text, attachments, skillId, expert, folder } = isRecord(stored) ? stored : {};
   return {
     text: isText(text) ? text : "",
     attachments: Array.isArray(attachments) ? attachments.filter(isAttachment) : [],
     skillId: isText(skillId) ? skillId : null,
+    expert: isExpert(expert) ? expert : null,
     folder: isText(folder) ? folder : "",
   };
 }
+
+const isExpert = (value: unknown): value is ExpertSelection =>
+  isRecord(value) && [value.expertId, value.expertVersion, value.profileDigest].every(isText);
 
 const isAttachment = (value: unknown): value is PromptAttachmentSnapshot =>
   isRecord(value) && [value.id, value.name, value.path, value.kind].every(isText);

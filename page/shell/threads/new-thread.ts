@@ -54,7 +54,6 @@ export function enterWelcomeSurface(workspacePath = ""): void {
   threadLeft.emit();
   showDraftOf(session);
   const isDefault = isDefaultWorkspacePath(workspacePath, state.bootstrap?.defaultWorkspacePath ?? "");
-  state.activeComposerExpert = null;
   state.videoReelmarkPendingContinuation = null;
   state.activeSessionId = null;
   state.pendingSessionNavigation = null;

@@ -26,7 +26,6 @@ export async function handleOpenSession(sessionId: string): Promise<boolean> {
   if (mayGo !== true && !(await mayGo)) return false;
   generations.mediaContinuationNavigationRevision++;
   setSecondarySurface("none");
-  state.activeComposerExpert = null;
   const { session, pendingSessionNavigation: overtaken } = state;
   leaveWelcomeSurface();
   // Not later: what fails from now on, such as a prompt sent just before, is still to be told.

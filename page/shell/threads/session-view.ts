@@ -19,7 +19,6 @@ import { rememberViewedThread } from "./viewed-thread-memory.ts";
 /** Makes a session of the host the viewed thread. The caller renders. */
 export function applySessionView(session: Session, navigation?: SessionNavigation): void {
   if (state.session?.id !== session.id) {
-    state.activeComposerExpert = null;
     threadLeft.emit();
     showDraftOf(session);
     rememberViewedThread(session.id);

@@ -7,10 +7,11 @@ import { el } from "../elements.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
-import { activeWorkspacePath } from "../selectors.ts";
+import { draftWorkspacePath } from "../selectors.ts";
 import { updateProjectMeta } from "../sidebar/marks-store.ts";
 import { state } from "../state.ts";
 import { refreshBootstrap, takeWorkbench } from "./bootstrap-refresh.ts";
+import { isNewChatShown } from "./drafts.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { loadSessionsForEnumeration } from "./session-reads.ts";
@@ -51,7 +52,7 @@ export async function handleWelcomeProjectBrowse(): Promise<void> {
 /** Without a path the new thread works in no project. */
 export function handleWelcomeProjectSelection(path: string | null): void {
   const chosen = path?.trim() ?? "";
-  if (!sameWorkspacePath(chosen, state.welcomeProjectSelectionPath ?? "")) state.activeComposerExpert = null;
+  leaveWorkspaceFor(chosen);
   state.welcomeProjectSelectionPath = chosen;
   state.welcomeProjectPickerOpen = false;
   state.welcomeProjectPickerQuery = "";
@@ -125,7 +126,7 @@ async function findUntouchedDraft(workspacePath: string): Promise<string | undef
   return Object.keys(sessions).find((id) => sessions[id] && isReusableWorkspaceDraft(sessions[id]));
 }
 
-/** An expert is chosen for the folder in which the thread works. */
+/** The new chat goes along into the folder, but its expert was chosen for the one in which it was. */
 function leaveWorkspaceFor(path: string): void {
-  if (!sameWorkspacePath(path, activeWorkspacePath())) state.activeComposerExpert = null;
+  if (isNewChatShown() && !sameWorkspacePath(path, draftWorkspacePath())) state.activeComposerExpert = null;
 }

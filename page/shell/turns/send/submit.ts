@@ -145,10 +145,8 @@ function takeAcceptance(acceptance: InferenceAcceptance, opensTurn: boolean): vo
 
 /** The welcome surface becomes the thread: what the user has begun to draft stays, and so does what was streamed. */
 function enterCreatedThread(thread: Session): void {
-  const { activeComposerExpert, session } = state;
-  noteUsedThread(thread.id, session?.id);
+  noteUsedThread(thread.id, state.session?.id);
   applySessionView(thread);
-  state.activeComposerExpert = activeComposerExpert;
   for (const event of sessionRuntimeProjectionStore.get(thread.id)?.events ?? []) applyAssistantDelta(event);
 }
 

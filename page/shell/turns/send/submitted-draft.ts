@@ -42,7 +42,7 @@ export function takeDraft(session: Session): SubmittedDraft {
 
   function restoreSubmittedDraft(): boolean {
     if (!isDraftShown(session)) {
-      returnToLeftDraft(session, { text, attachments, skillId, folder: workspacePath });
+      returnToLeftDraft(session, { text, attachments, skillId, expert, folder: workspacePath });
       return false;
     }
     const chosenExpert = state.activeComposerExpert;
