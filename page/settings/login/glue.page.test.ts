@@ -1,11 +1,13 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import { getComposerCaret, showDraftText } from "../../composer/editing/composer-text.ts";
 import { el } from "../../shell/elements.ts";
 import { bootstrapData, openPage } from "../../shell/fake-bridge.fixture.ts";
 import { startShell } from "../../shell/glue.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
+import { enterWelcomeSurface } from "../../shell/threads/new-thread.ts";
 import { account, hostFailure } from "./account/accounts.fixture.ts";
 import { startLogin } from "./glue.ts";
 
@@ -60,8 +62,11 @@ test("a refused key is told in our words and leaves the page, and the next one o
   expect(message()).toMatch(/^这个 API Key 无效/);
   await eventually(() => expect(document.activeElement).toBe(key()));
 
+  enterWelcomeSurface();
+  showDraftText("a kept draft");
   await userEvent.keyboard("sk-right{Enter}");
-  await eventually(() => expect(el.shell.inert).toBe(false));
+  await eventually(() => expect(document.activeElement).toBe(el.composer));
+  expect(getComposerCaret().start).toBe("a kept draft".length);
   expect(el.velmoraLoginGate.classList).toContain("hidden");
   expect(document.body.innerHTML).not.toContain("sk-right");
 });

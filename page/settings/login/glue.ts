@@ -1,4 +1,5 @@
 import { velmoraSite } from "../../../shared/account/sites.ts";
+import { getComposerText, setComposerCaret } from "../../composer/editing/composer-text.ts";
 import { askInDialog } from "../../controls/floating/dialog.ts";
 import { joinChrome } from "../../shell/chrome/neighbours.ts";
 import { setSecondarySurface } from "../../shell/chrome/surfaces.ts";
@@ -121,7 +122,8 @@ async function isSignOutConfirmed(): Promise<boolean> {
 function enterWorkbench(): void {
   if (openVelmoraMediaOnlyWorkspace(state.account?.connection.capabilities, mediaStudio)) return;
   queueMicrotask(() => {
-    el.composer.focus();
+    // Whoever finds a draft again writes on at its end.
+    setComposerCaret(getComposerText().length);
     workbenchEntered.emit();
   });
 }
