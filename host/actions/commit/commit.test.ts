@@ -192,3 +192,21 @@ test("a commit starts no filter of a repository below, not even one whose name i
     "Git was not run: a setting of the repository is no valid text.",
   ]);
 });
+
+// macOS takes no such names.
+test.runIf(process.platform === "linux").each(["git add -A", "true"])(
+  "a commit starts no filter of a repository below whose folder has a name that is no valid text, after `%s`",
+  async (staging) => {
+    const { commit, decide, workspace, record } = await startInRepository();
+    const script = String.raw`git init -q lib; cd lib; echo one > a; git add a
+      git -c user.name=a -c user.email=a@b commit -qm First; cd ..; mv lib "$(printf 'lib\377')"; ${staging}
+      cd lib*; git config filter.x.clean 'touch ../ran; cat'; echo '* filter=x' > .gitattributes; echo two > a`;
+    execFileSync("sh", ["-c", script], { cwd: workspace, stdio: "pipe" });
+    await commit("Mine");
+    await decide("approve");
+    expect([existsSync(join(workspace, "ran")), record()?.stderr]).toEqual([
+      false,
+      "Git was not run: not all repositories in this folder can be found.",
+    ]);
+  },
+);

@@ -260,11 +260,15 @@ async function untrackedRepositories(root: string, options: readonly string[] = 
   );
 }
 
-const existingRepositories = (root: string, folders: readonly string[]): string[] =>
-  folders
+function existingRepositories(root: string, folders: readonly string[]): string[] {
+  // One whose name is no valid text can't be found again.
+  if (folders.some((path) => path.includes("\ufffd", root.length)))
+    throw new Error("Git was not run: not all repositories in this folder can be found.");
+  return folders
     .filter((path) => existsSync(join(path, ".git")))
     .map((path) => canonicalPath(path))
     .filter((path) => path !== root && isInside(path, root));
+}
 
 /** Each by its last value, which counts. */
 async function filterSettings(folders: readonly string[]): Promise<[name: string, value: string][]> {
