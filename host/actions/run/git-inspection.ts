@@ -15,15 +15,15 @@ import {
   summarizeIndex,
 } from "../../core/programs/git-inspection.ts";
 import { withGitSettings } from "../../core/programs/git-settings.ts";
-import { placesOfGit, writtenCommands } from "../../permissions/commands/git-places.ts";
+import { placesOfGit } from "../../permissions/commands/git-places.ts";
 import { actionIndex, isGit } from "../../permissions/commands/git-words.ts";
 import { submoduleLeadsToOtherFiles } from "../../permissions/commands/own-history.ts";
 import { onlyLooks } from "../../permissions/commands/project-programs.ts";
-import { startedCommands } from "../../permissions/commands/reached-paths.ts";
 import { gitInspectionStart, isReadOnlyShellCommand } from "../../permissions/commands/read-only-commands.ts";
 import { submoduleFoldersOf } from "../../permissions/commands/repository-files.ts";
 import { isShellInvocation } from "../../permissions/commands/shell-invocation.ts";
 import { executableName, isInstalledProgram } from "../../permissions/commands/syntax/executable-name.ts";
+import { startedCommands, writtenCommands } from "../../permissions/commands/syntax/started-commands.ts";
 import { isDirectory } from "../../permissions/security/is-directory.ts";
 import { quotesGuardedFile } from "./private-messages.ts";
 

@@ -1,9 +1,9 @@
 import { words } from "../../../shared/text/words.ts";
 import type { Platform } from "../../core/platform.ts";
 import { actionIndex, isGit } from "./git-words.ts";
-import { startedCommands } from "./reached-paths.ts";
 import { aliasesIn } from "./repository-files.ts";
 import { parseShell } from "./syntax/parse-shell.ts";
+import { startedCommands } from "./syntax/started-commands.ts";
 
 /** No alias can take the name of one of git's own actions. These are so frequent that the aliases needn't be read. */
 const ownActions = new Set(

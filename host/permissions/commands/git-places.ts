@@ -2,14 +2,13 @@
 import { readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { words } from "../../../shared/text/words.ts";
-import type { Platform } from "../../core/platform.ts";
 import { isDirectory } from "../security/is-directory.ts";
 import { actionIndex, isGit } from "./git-words.ts";
-import { foldersOfCommand, mostFolders, type Place, startedCommands } from "./reached-paths.ts";
+import { foldersOfCommand, mostFolders, type Place } from "./reached-paths.ts";
 import { looksLikeRepository } from "./repository-files.ts";
 import { executableName } from "./syntax/executable-name.ts";
-import { extractCommands } from "./syntax/extract-commands.ts";
 import { indirectCommands } from "./syntax/indirect-commands.ts";
+import { startedCommands, writtenCommands } from "./syntax/started-commands.ts";
 
 export interface GitPlaces {
   folders: string[];
@@ -49,10 +48,6 @@ export function placesOfGit(command: string, place: Place): GitPlaces {
   const isTold = isAll && found !== null && trees.every((one) => one !== null) && folders.length <= mostFolders;
   return { folders, found: found ?? [], isAll, isTold };
 }
-
-/** The commands of the text alone, without any guess at what an argument may start. */
-export const writtenCommands = (text: string, platform: Platform): string[][] =>
-  extractCommands([platform === "win32" ? "powershell" : "sh", "-c", text], platform).commands;
 
 /** The words that tell git in which folder to work, or what to do, as far as they hold a name that is found. */
 const foundNames = (git: readonly string[], placeholder: string): string[] =>

@@ -1,9 +1,8 @@
 // Commands that can do lasting harm. They are approved one run at a time and never covered by a grant.
 import { hostPlatform, type Platform } from "../../core/platform.ts";
 import { executableName } from "./syntax/executable-name.ts";
-import { extractCommands } from "./syntax/extract-commands.ts";
-import { indirectCommands } from "./syntax/indirect-commands.ts";
 import { shells } from "./syntax/inline-scripts.ts";
+import { startedCommands } from "./syntax/started-commands.ts";
 
 /** Without `argument` the program is guarded whatever it is told to do. */
 const guards: { programs: string; argument?: RegExp }[] = [
@@ -23,9 +22,7 @@ const downloaders = ["curl", "wget", "iwr", "irm", "invoke-webrequest", "invoke-
 const interpreters = [...shells.keys(), "iex", "invoke-expression"];
 
 export function commandRequiresApproval(command: string, platform: Platform = hostPlatform()): boolean {
-  const shell = platform === "win32" ? "powershell" : "sh";
-  const { commands, wrappers } = extractCommands([shell, "-c", command], platform);
-  const started = [...commands.flatMap((inner) => [inner, ...indirectCommands(inner, platform)]), ...wrappers.slice(1)];
+  const started = startedCommands(command, platform);
   const names = started.map(([program = ""]) => executableName(program, platform));
 
   const runsDownload = [downloaders, interpreters].every((programs) => programs.some((name) => names.includes(name)));

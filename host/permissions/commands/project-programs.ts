@@ -11,7 +11,7 @@ import { programSettings } from "./active-options.ts";
 import { placesOfGit } from "./git-places.ts";
 import { actionIndex, isGit } from "./git-words.ts";
 import { settingsFoldersOf } from "./own-history.ts";
-import { type Place, startedCommands } from "./reached-paths.ts";
+import type { Place } from "./reached-paths.ts";
 import {
   isSurelyRepository,
   looksLikeRepository,
@@ -20,6 +20,7 @@ import {
   userHooksPath,
 } from "./repository-files.ts";
 import { executableName } from "./syntax/executable-name.ts";
+import { startedCommands } from "./syntax/started-commands.ts";
 
 export const PROJECT_PROGRAM_REASON = "Git may start programs here that a repository brings along.";
 

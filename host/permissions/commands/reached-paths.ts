@@ -9,7 +9,7 @@ import { resolve } from "node:path";
 import { isInside } from "../../core/path-identity.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { isDirectory } from "../security/is-directory.ts";
-import { enteredFolders, mostFolders, startedCommands } from "./reach/entered-folders.ts";
+import { enteredFolders, mostFolders } from "./reach/entered-folders.ts";
 import { type FollowedCommand, followScript } from "./reach/followed-script.ts";
 import { type LinksBelow, linksBelow, mostEntries } from "./reach/links-below.ts";
 import { isPrinter, type Opening, openingOf } from "./reach/opened-words.ts";
@@ -24,8 +24,9 @@ import {
   toldByPipe,
 } from "./reach/paths-of-word.ts";
 import { behindLink, spellingsOf, type Written, writtenWords } from "./reach/written-words.ts";
+import { startedCommands } from "./syntax/started-commands.ts";
 
-export { mostFolders, type Place, startedCommands };
+export { mostFolders, type Place };
 
 export interface ReachedPaths {
   targets: FileTarget[];

@@ -2,8 +2,6 @@
 import { words } from "../../../../shared/text/words.ts";
 import type { Platform } from "../../../core/platform.ts";
 import { executableName } from "../syntax/executable-name.ts";
-import { extractCommands } from "../syntax/extract-commands.ts";
-import { indirectCommands } from "../syntax/indirect-commands.ts";
 import { type Place, pathsOfWord, type Search } from "./paths-of-word.ts";
 
 export const mostFolders = 24;
@@ -13,13 +11,6 @@ const folderOption = /^(?:-[a-zA-Z]*C|--(?:directory|chdir|cwd|prefix|git-dir|wo
 
 export const changesFolder = ([program = ""]: readonly string[], platform: Platform): boolean =>
   folderChanges.has(executableName(program, platform));
-
-/** Every command of the text, also those that another one starts. */
-export function startedCommands(text: string, platform: Platform): string[][] {
-  const shell = platform === "win32" ? "powershell" : "sh";
-  const { commands, wrappers } = extractCommands([shell, "-c", text], platform);
-  return [...commands, ...commands.flatMap((command) => indirectCommands(command, platform)), ...wrappers.slice(1)];
-}
 
 /** The words that an option such as "-C" names a folder with. */
 export function foldersOfOptions(args: readonly string[]): string[] {

@@ -2,7 +2,8 @@
 import { words } from "../../../../shared/text/words.ts";
 import { isDirectory } from "../../security/is-directory.ts";
 import { executableName } from "../syntax/executable-name.ts";
-import { changesFolder, enteredFolders, mostFolders, startedCommands } from "./entered-folders.ts";
+import { startedCommands } from "../syntax/started-commands.ts";
+import { changesFolder, enteredFolders, mostFolders } from "./entered-folders.ts";
 import { HandedScripts } from "./handed-scripts.ts";
 import { MadeFolders, mayMakeFolders, targetsOfLinks } from "./made-folders.ts";
 import { anything, isUnknown, type Place, pathsOfWord, readText, type Search, toldByPipe } from "./paths-of-word.ts";
