@@ -1,7 +1,7 @@
 // In which folders the gits of a command work. `find` and `xargs` name some of them only while the command runs.
-import { readdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { words } from "../../../shared/text/words.ts";
+import { folderEntries } from "../security/folder-entries.ts";
 import { isDirectory } from "../security/is-directory.ts";
 import { actionIndex, isGit } from "./git-words.ts";
 import { foldersOfCommand, mostFolders, type Place } from "./reached-paths.ts";
@@ -121,7 +121,7 @@ function repositoriesIn(trees: Tree[]): string[] | null {
   let looks = 0;
   for (const { start, depth } of trees) {
     if (++looks > mostLooks) return null;
-    const entries = entriesOf(start);
+    const entries = folderEntries(start);
     if (entries.some(({ name }) => name.toUpperCase() === "HEAD") && looksLikeRepository(start)) found.add(start);
     for (const entry of entries) {
       const path = join(start, entry.name);
@@ -131,13 +131,4 @@ function repositoriesIn(trees: Tree[]): string[] | null {
     }
   }
   return [...found];
-}
-
-function entriesOf(folder: string) {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    // Nothing can be found in a folder that is missing or closed.
-    return [];
-  }
 }

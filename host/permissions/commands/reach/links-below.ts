@@ -1,6 +1,6 @@
-import { readdirSync } from "node:fs";
 import { join } from "node:path";
 import { realPathOf } from "../../../core/path-identity.ts";
+import { folderEntries } from "../../security/folder-entries.ts";
 import { isDirectory } from "../../security/is-directory.ts";
 
 /** So many entries are read in some 30 ms, which hold the host. To open a folder takes as long as to read some more. */
@@ -23,7 +23,7 @@ export function linksBelow(root: string, most = mostEntries): LinksBelow {
   for (const folder of folders) {
     if (entriesLeft < 0) return { links, isAll: false };
     entriesLeft -= entriesPerFolder;
-    for (const entry of entriesOf(folder)) {
+    for (const entry of folderEntries(folder)) {
       entriesLeft -= 1;
       const path = join(folder, entry.name);
       if (entry.isSymbolicLink()) {
@@ -33,13 +33,4 @@ export function linksBelow(root: string, most = mostEntries): LinksBelow {
     }
   }
   return { links, isAll: true };
-}
-
-function entriesOf(folder: string) {
-  try {
-    return readdirSync(folder, { withFileTypes: true });
-  } catch {
-    // The command can't read it either.
-    return [];
-  }
 }

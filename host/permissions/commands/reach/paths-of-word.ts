@@ -1,8 +1,9 @@
 // Where a word leads that the shell or a program takes for a path.
-import { type Dirent, readdirSync } from "node:fs";
+import type { Dirent } from "node:fs";
 import { basename, dirname, join, parse, sep } from "node:path";
 import { canonicalPath, LONGEST_PATH, pathRulesOf } from "../../../core/path-identity.ts";
 import { hostPlatform, type Platform } from "../../../core/platform.ts";
+import { folderEntries } from "../../security/folder-entries.ts";
 
 export interface Place {
   folder: string;
@@ -52,9 +53,10 @@ export const anything = "\u0001";
 /** These open what comes through a pipe. */
 export const toldByPipe = /(?<![\w.-])(?:xargs|parallel)(?![\w.-])/;
 /** Whether nothing at all is known of a word. */
-export const isUnknown = (word: string): boolean => new RegExp(`^${anything}+/?$`).test(word);
+export const isUnknown = (word: string): boolean => unknownWord.test(word);
 
 const wildcard = new RegExp(String.raw`[*?[\]${anything}]`);
+const unknownWord = new RegExp(`^${anything}+/?$`);
 const unknownStart = new RegExp(`^(${anything}[^/]*)/([^${anything}/.].*|\\.[^/].*)$`);
 const homeSign = /^~(?=[\\/]|$)|\$HOME\b|\$\{HOME\}|\$env:USERPROFILE\b|%USERPROFILE%/gi;
 export const ownFolderSign = /^~\+(?=\/|$)|\$PWD\b|\$\{PWD\}/g;
@@ -119,18 +121,13 @@ function matchesIn(folder: string, pattern: string, isLast: boolean, search: Sea
   const hasGuarded = search.isGuarded(folder);
   const isSpecial = (entry: Dirent) =>
     entry.isSymbolicLink() || (hasGuarded && search.isGuarded(join(folder, entry.name)));
-  try {
-    const entries = readdirSync(folder, { withFileTypes: true });
-    search.stepsLeft -= Math.floor(entries.length / namesPerStep);
-    const matches = entries
-      .filter((entry) => isLast || !entry.isFile())
-      .filter(({ name }) => (findsHidden || !name.startsWith(".")) && mayMatch(pattern, name));
-    const ordinary = matches.find((entry) => entry.isDirectory() && !isSpecial(entry));
-    return matches.filter((entry) => entry === ordinary || isSpecial(entry)).map(({ name }) => join(folder, name));
-  } catch {
-    // Nothing can be reached in a folder that is missing or closed.
-    return [];
-  }
+  const entries = folderEntries(folder);
+  search.stepsLeft -= Math.floor(entries.length / namesPerStep);
+  const matches = entries
+    .filter((entry) => isLast || !entry.isFile())
+    .filter(({ name }) => (findsHidden || !name.startsWith(".")) && mayMatch(pattern, name));
+  const ordinary = matches.find((entry) => entry.isDirectory() && !isSpecial(entry));
+  return matches.filter((entry) => entry === ordinary || isSpecial(entry)).map(({ name }) => join(folder, name));
 }
 
 /** Compares only the fixed start and end of a pattern, so it errs on the side of a match. */
