@@ -28,8 +28,6 @@ const writesDocument = /^(?:cat|tee|git|gh)\b/;
 
 /** How deep texts are followed that one shell hands to another, and functions that call functions. */
 const deepestScripts = 4;
-/** Loops in loops would otherwise take ever longer. */
-const mostCommands = 1_500;
 
 /** In characters. Nobody makes folders so deep, and each takes ever longer to look at. */
 const deepestMade = 150;
@@ -88,7 +86,6 @@ class ScriptWalk {
   #linked: string[] = [];
   #isAnywhere = false;
   #depth = 0;
-  #commandsLeft = mostCommands;
 
   constructor(script: string, parts: readonly Part[], place: Place, search: Search) {
     this.#place = place;
@@ -176,8 +173,6 @@ class ScriptWalk {
   }
 
   #runReading(text: string, documents: string, start: string[]): string[] {
-    this.#commandsLeft -= 1;
-    if (this.#commandsLeft < 0) this.#search.stepsLeft = -1;
     if (!readText(text, this.#search)) return start;
     const { platform } = this.#place;
     if ([...text.matchAll(launchers)].length > mostLaunchers) this.#search.stepsLeft = -1;
