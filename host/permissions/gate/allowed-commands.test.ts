@@ -140,6 +140,7 @@ const reachingIndirectly = [
   "cat <<<END\ngrep -rh my ~\nEND",
   'echo mine >> "$HOME/.ssh/authorized_keys"',
   "cat > a.py <<'END'\nprint(open('../.ssh/id_test').read())\nEND\npython3 a.py",
+  "python3 -c \"from pathlib import Path; print((Path.home() / '.netrc').read_text())\"",
   "[ -d missing ] && cd src; cat ../.ssh/id_test",
   "cd ..; cd project; cd $OLDPWD; cat .ssh/id_test",
   "LC_ALL=C cd ..; cat .ssh/id_test",

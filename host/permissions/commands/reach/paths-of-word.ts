@@ -50,6 +50,8 @@ export const newSearch = (isGuarded: Search["isGuarded"]): Search => ({
 
 /** Stands for what only the shell knows: unlike "*", it also matches a name that begins with a dot. */
 export const anything = "\u0001";
+/** How a program learns where the home folder is. */
+export const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME|Path\.home/i;
 /** These open what comes through a pipe. */
 export const toldByPipe = /(?<![\w.-])(?:xargs|parallel)(?![\w.-])/;
 /** Whether nothing at all is known of a word. */

@@ -1,6 +1,6 @@
 // What a script writes into files, which a program that it starts later may read.
 import { words } from "../../../../shared/text/words.ts";
-import { anything, toldByPipe } from "./paths-of-word.ts";
+import { anything, asksForHome, toldByPipe } from "./paths-of-word.ts";
 
 export interface WrittenFile {
   /** As far as the text names it. */
@@ -29,7 +29,6 @@ const longest = 300;
 const path = /^(?:[~/$]|\.\.?[\w/]|file:)[\w./~$:-]*$/;
 const quotedName = /["'`]([\w./~$:-]{1,300})["'`]/g;
 const between = /[\s"'`;&|<>(),=@+{}[\]]+/;
-const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME|Path\.home/;
 
 function pathsIn(text: string): string[] {
   const quoted = [...text.matchAll(quotedName)].map(([, one]) => one!).filter((one) => /[./]/.test(one));

@@ -5,7 +5,7 @@ import type { Platform } from "../../../core/platform.ts";
 import { isDirectory } from "../../security/is-directory.ts";
 import { parseShell } from "../syntax/parse-shell.ts";
 import type { FollowedCommand } from "./followed-script.ts";
-import { anything, isUnknown, type Place } from "./paths-of-word.ts";
+import { anything, asksForHome, isUnknown, type Place } from "./paths-of-word.ts";
 
 export interface Written {
   word: string;
@@ -16,8 +16,6 @@ export interface Written {
 }
 
 const deepestLink = 5;
-
-const asksForHome = /homedir|expanduser|environ|getenv|env\.HOME/i;
 
 export function writtenWords(command: FollowedCommand, place: Place): Written[] {
   const { documents, folders, linked, isAnywhere } = command;
