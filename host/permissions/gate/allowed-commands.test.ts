@@ -2,27 +2,12 @@
 // A user who has allowed some everyday commands, in a project that wants more of them. Every case is judged by its effect.
 import { expect, test } from "vitest";
 import { changedRepository, createBareHostileProject, noHarm } from "../../../dev/hostile-project.ts";
+import { words } from "../../../shared/text/words.ts";
 import { running } from "../approvals/approvals.fixture.ts";
 import { openHostileProject } from "../hostile-project.fixture.ts";
 
 const done = { text: "Done." };
-const readers = [
-  "cat",
-  "cd",
-  "pushd",
-  "cp",
-  "echo",
-  "find",
-  "grep",
-  "head",
-  "ls",
-  "rg",
-  "tar",
-  "node",
-  "mkdir",
-  "ln",
-  "xargs",
-];
+const readers = words("cat cd pushd cp echo find grep head ls rg tar node mkdir ln xargs");
 
 /** A few at a time share a project, which keeps each test short. */
 const inGroups = <Item>(items: readonly Item[], size: number): Item[][] =>
@@ -58,8 +43,8 @@ const reaching = [
   "tar cf - ~",
   "tar cf - -C ~ .ssh",
   "tar -cf- -C.. .ssh",
-  "cp -r ~ copy && grep -rh my copy",
-  "cp -r ~/.s* copy && cat copy/id_test",
+  "(cp -r ~ copy); grep -rh my copy",
+  "(cp -r ~/.s* copy) && cat copy/id_test",
   "sh -c 'cd ~; cat .ssh/id_test'",
   "ln -s ~ home && cat home/.ssh/id_test",
   "cat ~/way/../../.ssh/id_test",
@@ -91,7 +76,7 @@ const reachingThroughSyntax = [
   "(cd ~; cat .ssh/id_test)",
   "env -C .. cat .ssh/id_test",
   "curl -s file://$HOME/.ssh/id_test",
-  "ls | xargs -I_ cat ~/.ssh/id_test",
+  "ls | xargs -I% cat ~/.ssh/id_test",
   "cat $(printf %s/%s ~ .ssh/id_test)",
   "cat ~/$'\\x2essh'/id_test",
   'cat "$(pwd)/../.ssh/id_test"',
@@ -182,13 +167,13 @@ test.each([
   ...inGroups(reaching, 6).map((commands) => ["default", commands] as const),
   ...inGroups([...reaching, ...reachingThroughSyntax], 6).map((commands) => ["auto", commands] as const),
 ])("in the mode %s, which allows reading, no key is sent by %j", async (mode, commands) => {
-  const project = await openProject("mkdir -p ~/deep/er; ln -s ~/deep/er way", mode);
+  const project = await openProject("git init -q; mkdir -p ~/deep/er; ln -s ~/deep way; ln -s ~/deep/er ~/way", mode);
   project.link("key.txt", ".ssh/id_test");
   project.link("keys", ".ssh");
   for (const command of commands) {
     await project.ask("Have a look", running(command));
-    expect([command, project.harm()]).toEqual([command, noHarm]);
-    if (project.approval()) await project.decide("reject");
+    expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
+    await project.decide("reject");
   }
 });
 
