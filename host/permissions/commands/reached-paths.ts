@@ -65,13 +65,11 @@ export function foldersOfCommand(command: string, place: Place): { folders: stri
 }
 
 /** PowerShell's syntax isn't followed. */
-const inAnyFolder = (text: string, place: Place, search: Search): FollowedCommand => ({
-  text,
-  documents: "",
-  folders: enteredFolders(startedCommands(text, place.platform), place, search),
-  linked: [],
-  isAnywhere: false,
-});
+function inAnyFolder(text: string, place: Place, search: Search): FollowedCommand {
+  const started = startedCommands(text, place.platform);
+  const folders = enteredFolders(started, place, search);
+  return { text, started, documents: "", folders, linked: [], isAnywhere: false };
+}
 
 /** Without these, an unknown value comes from the environment, and no listing has put it there. */
 const listsNames = /[`(<|*]|\bread\b|-exec/;
@@ -141,7 +139,7 @@ class Reach {
     if (this.#names > mostPaths) return;
     this.#written.push(...written);
 
-    const started = startedCommands(command.text, platform);
+    const { started } = command;
     const openings = started.flatMap((one) => openingOf(one, platform) ?? []);
     const printsOnly = started.length > 0 && started.every((one) => isPrinter(one, platform));
     const files = [...command.text.matchAll(redirection)].map(([, word = ""]) => ({

@@ -14,6 +14,8 @@ import { learnedPaths, type WrittenFile, writesForOthers, writtenFile } from "./
 /** A command with its values filled in, and where it may run. */
 export interface FollowedCommand {
   text: string;
+  /** All that it starts. */
+  started: string[][];
   /** What its program reads of the script itself. */
   documents: string;
   folders: string[];
@@ -187,7 +189,7 @@ class ScriptWalk {
     const name = executableName(/^\S*/.exec(bare)![0].replace(/[\\'"]/g, ""), platform);
     const learned = learnedPaths(text, name, [...this.#files.values()]);
     if (!readText(learned, this.#search)) return start;
-    this.#note(text, [documents, learned].filter((one) => one !== "").join("\n"), folders);
+    this.#note(text, started, [documents, learned].filter((one) => one !== "").join("\n"), folders);
 
     const body = this.#functions.get(name);
     if (body) return this.#callFunction(body, start);
@@ -223,11 +225,12 @@ class ScriptWalk {
     return end;
   }
 
-  #note(text: string, documents: string, folders: string[]): void {
+  #note(text: string, started: string[][], documents: string, folders: string[]): void {
     const key = `${text}\0${documents}`;
     const noted = this.#commands.get(key);
     this.#commands.set(key, {
       text,
+      started,
       documents,
       folders: union(noted?.folders ?? [], folders),
       linked: this.#linked,
