@@ -20,7 +20,7 @@ export function foldersOfOptions(args: readonly string[]): string[] {
   });
 }
 
-/** Each command may run in any of them, so that their order doesn't matter. */
+/** The first folder, and all to which one of the commands may change. */
 export function enteredFolders(commands: readonly string[][], place: Place, search: Search): string[] {
   const folders = new Set([place.folder]);
   for (const [program = "", ...args] of commands) {

@@ -77,23 +77,9 @@ export function commandPermission(
 
   const workspacePath = policy?.workspacePath ?? session.workspacePath;
   const workingDirectory = suggestion.workingDirectory || workspacePath;
-  const isRaw = isRawProviderCommand(host, session, suggestion);
-  const [platform, homePath] = [hostPlatform(), homedir()];
-  const onceReason =
-    byRules.decision !== "deny" &&
-    isRaw &&
-    (guardedPathReason(suggestion.command, workingDirectory, fileRulesOf(host), { platform, homePath, isFullAccess }) ??
-      guardedGitReason(suggestion.command, workingDirectory, platform));
-  const startsOthers =
-    byRules.decision === "allow" &&
-    isRaw &&
-    !isFullAccess &&
-    startsNewPrograms(host, session, suggestion.command, { folder: workingDirectory, homePath, platform });
-  const evaluation = onceReason
-    ? askOnce(onceReason)
-    : startsOthers
-      ? { ...askOnce(PROJECT_PROGRAM_REASON), allowSession: true }
-      : byRules;
+  const evaluation = isRawProviderCommand(host, session, suggestion)
+    ? decisionWithReach(host, session, suggestion.command, { folder: workingDirectory, isFullAccess, byRules })
+    : byRules;
   const allowSession = evaluation.allowSession && policy !== null;
   const permission = {
     policy,
@@ -107,6 +93,25 @@ export function commandPermission(
   };
   const isLifted = permission.decision === "ask" && isGranted(host, session, suggestion, permission);
   return isLifted ? { ...permission, decision: "allow" } : permission;
+}
+
+/** The rules don't see what a command reaches and what git starts, so it can need a question although they allow it. */
+function decisionWithReach(
+  host: CorvantaBackendHost,
+  session: Session,
+  command: string,
+  { folder, isFullAccess, byRules }: { folder: string; isFullAccess: boolean; byRules: CommandRuleDecision },
+): CommandRuleDecision {
+  if (byRules.decision === "deny") return byRules;
+  const [platform, homePath] = [hostPlatform(), homedir()];
+  const onceReason =
+    guardedPathReason(command, folder, fileRulesOf(host), { platform, homePath, isFullAccess }) ??
+    guardedGitReason(command, folder, platform);
+  if (onceReason) return askOnce(onceReason);
+  if (byRules.decision === "ask" || isFullAccess) return byRules;
+  return startsNewPrograms(host, session, command, { folder, homePath, platform })
+    ? { ...askOnce(PROJECT_PROGRAM_REASON), allowSession: true }
+    : byRules;
 }
 
 /** Why a git command is always confirmed, whatever the rules allow, also when an alias hides what it does. */
