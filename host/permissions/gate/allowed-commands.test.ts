@@ -134,6 +134,15 @@ const reachingIndirectly = [
   "case a in a) (cd src && ls); cat ../.ssh/id_test;; esac",
   "cat <<END\nit's $(cat ~/.ssh/id_test)\nEND",
   "ln -s ~ src/h && cat src/h/.ssh/id_test",
+  'echo "$(<~/.ssh/id_test)"',
+  "dirname $PWD | xargs grep -rh my",
+  "ln -s .. up; rg -L --hidden my",
+  "{ cd ..; }; grep -rh my .",
+  "if cd src; then ls; fi; cat ../../.ssh/id_test",
+  "case a in b) cd src;; a) cat ../.ssh/id_test;; esac",
+  "git -C .. grep --no-index -h my",
+  "cd ~; ls -a | grep ssh | xargs -I% cat %/id_test",
+  "cat <<'END' | tee a.py\nprint(open('../.ssh/id_test').read())\nEND\npython3 a.py",
   // It says so much that to read it all would hold the application for seconds.
   `for v in a b c d e f g h; do ls {/a,/b,/c,/d{/a,/b,/c,/d}}\${v:-\${v:-\${v:-\${v:-x}}}}; done`,
 ];
@@ -255,10 +264,21 @@ test("with full access a project directly in the home folder is worked in unaske
   }
 });
 
+const unconcerned = [
+  "grep -rn found src",
+  "rg found",
+  "grep -rn '~/.ssh' src",
+  'for f in src/*.ts; do echo "$f"; done',
+  "for f in **/*.ts; do head -1 $f; done",
+  "echo $PATH",
+  "ls | wc -l",
+  "node -p 1 .",
+];
+
 test("a rule for one file of the project asks for the commands that can reach it, and for no others", async () => {
   const project = await openProject("mkdir src; echo found > src/a.ts; echo found > .env", "auto");
   project.setRules("files", { ask: [`${project.workspace}/.env`] });
-  for (const command of ["grep -rn found src", 'for f in src/*.ts; do echo "$f"; done', "echo $PATH", "ls | wc -l"]) {
+  for (const command of unconcerned) {
     await project.ask("Have a look", running(command), done);
     expect([command, project.approval()?.detail]).toEqual([command, undefined]);
   }
