@@ -4,6 +4,7 @@ import { words } from "../../../shared/text/words.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import { repositoryRootOf, resolveGitExecutable } from "../../core/programs/git.ts";
 import {
+  diffOptionsVariable,
   filtersForAll,
   findsOtherRepository,
   harmlessForAll,
@@ -11,6 +12,8 @@ import {
   inspectionOptions,
   noMonitor,
   noRefresh,
+  plainDiffsAnywhere,
+  plainDiffsForAll,
   submoduleSettings,
   summarizeIndex,
 } from "../../core/programs/git-inspection.ts";
@@ -88,6 +91,10 @@ const readsSettings = /^(?:config|rev-parse --git-path) /;
 /** The only looks that start hooks. */
 const startsHooks = /^(?:diff|describe|branch|tag|reflog)(?: |$)/;
 
+const patchOptions = / (?:--binary|-U\d+)(?= |$)/g;
+/** A variable or another command decides in which folder git works. */
+const leadsGitOn = /\b(?:cd|pushd)\s[^;&|\n]*[$`]|(?:\s-C|--git-dir|--work-tree|\bGIT_(?:DIR|WORK_TREE))[\s=]\S*[$`]/;
+
 /**
  * Compilers, too, start git to learn the version of what they build, and scripts of the project commit. A filter that
  * was off for those would let secrets into a commit, which git would call a success.
@@ -104,7 +111,10 @@ async function quietGit(
   const runsProjectCode =
     commands.some(
       ([name = "", first = ""]) => interpreters.has(executableName(name, platform)) && !tellsOrCarries.test(first),
-    ) || writtenCommands(command, platform).some(([name = ""]) => !isInstalledProgram(name, platform));
+    ) ||
+    writtenCommands(command, platform).some(
+      ([name = ""]) => !/^\w+=/.test(name) && !isInstalledProgram(name, platform),
+    );
   if (gits.length === 0 || runsProjectCode) return withGitSettings(environment, [noMonitor]);
   const places = placesOfGit(command, { folder: cwd, homePath: homedir(), platform });
   // Not their roots: git also takes a folder for a repository that has the files of one lying loose.
@@ -113,16 +123,22 @@ async function quietGit(
   await refuseGuardedTexts([...folders, ...places.found]);
   // With full access, a command may also go where its text doesn't tell.
   const isTold = !isFullAccess || (places.isTold && !/[$`]/.test(command));
+  const told = gits.map((git) => git.slice(actionIndex(git)).join(" "));
+  const diffOptions = told.flatMap((text) => (text.startsWith("diff ") && text.match(patchOptions)) || []);
+  const withPlainDiffs = withGitSettings(
+    { ...environment, [diffOptionsVariable]: diffOptions.join("") },
+    isFullAccess && (!places.isTold || leadsGitOn.test(command)) ? [plainDiffsAnywhere] : [],
+  );
   if (!gits.every(onlyLooks)) {
     const entered = [...folders, ...places.found];
     const settings = await Promise.all([
       ...entered.map(submoduleSettings),
+      plainDiffsForAll(entered),
       isTold ? filtersForAll(entered, entered.flatMap(knownSubmodules)) : [],
     ]);
-    return { ...withGitSettings(environment, [noMonitor, ...settings.flat()]), ...noRefresh };
+    return { ...withGitSettings(withPlainDiffs, [noMonitor, ...settings.flat()]), ...noRefresh };
   }
-  const told = gits.map((git) => git.slice(actionIndex(git)).join(" "));
-  const env = await harmlessForAll(folders, environment, {
+  const env = await harmlessForAll(folders, withPlainDiffs, {
     others: places.found,
     isTold,
     tellsHooks: told.some((text) => readsSettings.test(text)) && !told.some((text) => startsHooks.test(text)),

@@ -15,16 +15,35 @@ export const inspectionOptions = {
   diff: ["--ignore-submodules=dirty", "--no-ext-diff", "--no-textconv"],
 };
 
+/** The options of a diff that `plainDiff` keeps. */
+export const diffOptionsVariable = "CORVANTA_DIFF_OPTIONS";
+
 /**
- * Nothing unsets such a program, and git fails of an empty one, so this prints much of what git itself would. It knows
- * none of git's options, so it stands only where a setting names a program. Whoever reads along may stop early.
+ * Nothing unsets such a program, and git fails of an empty one, so this writes what git itself would. Git gives it two
+ * files, which it compares as git has stored them or would store them. Whoever reads along may stop early.
  */
-const plainDiff = `f() { trap "" PIPE; from=a/$1; to=b/$1; {
-  echo "diff --git $from $to"
+const plainDiff = `f() { trap "" PIPE; path=$1; from=a/$1; to=b/\${8:-$1}; mode=
+  store=$(mktemp -d); objects=$(git rev-parse --git-path objects)
+  export GIT_ALTERNATE_OBJECT_DIRECTORIES="$(cd "$objects" && pwd)" GIT_OBJECT_DIRECTORY="$store"
+  blob() { case $3:$2 in
+    100*:*[!0]*) echo "$2";;
+    100*) git hash-object -w --path "$path" --stdin <"$1";;
+    *) git hash-object -w --stdin <"$1"; esac; }
+  { echo "diff --git $from $to"
   if [ "$4" = . ]; then echo "new file mode $7"; from=/dev/null
   elif [ "$7" = . ]; then echo "deleted file mode $4"; to=/dev/null
-  elif [ "$4" != "$7" ]; then echo "old mode $4"; echo "new mode $7"; fi
-  diff -u -L "$from" -L "$to" "$2" "$5"; } 2>/dev/null; true; }; f`;
+  elif [ "$4" != "$7" ]; then echo "old mode $4"; echo "new mode $7"
+  else mode=" $4"; fi
+  printf %s "$9" | grep -v "^index "
+  git diff --no-ext-diff --no-textconv --no-color $${diffOptionsVariable} "$(blob "$2" "$3" "$4")" "$(blob "$5" "$6" "$7")" |
+    LC_ALL=C from=$from to=$to mode=$mode awk '
+      function name(path) { return ENVIRON[path] (ENVIRON[path] ~ / / ? "\\t" : "") }
+      body { print; next }
+      /^index / { print $1, $2 ENVIRON["mode"] }
+      /^--- / { print "---", name("from") }
+      /^\\+\\+\\+ / { print "+++", name("to") }
+      /^Binary files / { print "Binary files", ENVIRON["from"], "and", ENVIRON["to"], "differ" }
+      /^(@@|GIT binary)/ { print; body = 1 }'; } 2>/dev/null; rm -rf "$store"; true; }; f`;
 
 /** Merges as git does by itself. */
 const plainMerge = "git merge-file -q --marker-size=%L -L ours -L base -L theirs %A %O %B";
@@ -41,8 +60,8 @@ const switchedOff = {
   "status.submoduleSummary": "false",
 };
 
-const programSetting =
-  /^(?:filter\..*\.(?:clean|smudge|process|required)|diff\.(?:external|.*\.(?:textconv|cachetextconv|command))|merge\..*\.driver)$/is;
+const diffProgram = /^diff\.(?:external|.*\.(?:textconv|cachetextconv|command))$/is;
+const otherProgram = /^(?:filter\..*\.(?:clean|smudge|process|required)|merge\..*\.driver)$/is;
 
 /** Git tries to run an empty program. */
 function valueWhenOff(name: string): string {
@@ -77,7 +96,9 @@ const isUnusualLfs = ({ name, isProjects }: GitSetting) =>
  */
 async function programOverrides(folder: string, settings: readonly GitSetting[]): Promise<string[][]> {
   const lfsStore = settings.some(isUsersLfs) && !settings.some(isUnusualLfs) ? await safeLfsStore(folder) : null;
-  const programs = settings.filter((one) => programSetting.test(one.name) && !(lfsStore && isUsersLfs(one)));
+  const programs = settings.filter(
+    (one) => (diffProgram.test(one.name) || otherProgram.test(one.name)) && !(lfsStore && isUsersLfs(one)),
+  );
   const replaced = settings.filter(({ name, isProjects }) => isProjects && usualPrograms.has(name));
   const overrides = [
     ...programs.map(({ name }) => [name, valueWhenOff(name)]),
@@ -117,7 +138,7 @@ interface Look {
   others: readonly string[];
   /** Git would tell that it has no hooks. */
   tellsHooks: boolean;
-  /** False where the command can go on in folders that its text doesn't name. */
+  /** The text tells all folders in which the command works. */
   isTold: boolean;
 }
 
@@ -179,6 +200,16 @@ async function harmlessSettings(
   return { settings, env: { ...workTree } };
 }
 
+/** A patch that a command writes before it changes the files must be git's own, or the changes are lost. */
+export async function plainDiffsForAll(folders: readonly string[]): Promise<string[][]> {
+  const listings = await Promise.all(folders.map((folder) => readGitSettings(folder)));
+  const programs = listings.flatMap((settings) => settings ?? []).filter(({ name }) => diffProgram.test(name));
+  return programs.map(({ name }) => [name, valueWhenOff(name)]);
+}
+
+/** For a command that can go on in folders that its text doesn't name. */
+export const plainDiffsAnywhere = ["diff.external", plainDiff];
+
 /** Keeps git from starting the filters of a submodule to see what has changed in it, whatever the project asks for. */
 export async function submoduleSettings(folder: string): Promise<string[][]> {
   const root = repositoryRootOf(folder);
@@ -232,12 +263,22 @@ const everyRepositoryBelow: FindRepositories = (root) =>
     return [...new Set(found.flat())];
   });
 
-/** Outside a repository, projects mostly lie side by side. */
+/** Enough for projects that lie in groups, while a folder of the user's can hold millions. */
+const mostFoldersAround = 1_000;
+
+/** Outside a repository nothing lists those below, so the nearest are searched for. */
 async function repositoriesAround(folder: string): Promise<string[]> {
   const root = repositoryRootOf(folder);
   if (root !== null) return everyRepositoryBelow(root);
-  const names = await readdir(folder).catch(() => []);
-  return names.map((name) => join(folder, name)).filter((path) => existsSync(join(path, ".git")));
+  const folders = [folder];
+  const found: string[] = [];
+  for (const one of folders) {
+    const entries = await readdir(one, { withFileTypes: true }).catch(() => []);
+    if (entries.some(({ name }) => name === ".git")) found.push(one);
+    else folders.push(...entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(one, name)));
+    folders.length = Math.min(folders.length, mostFoldersAround);
+  }
+  return [...found, ...(await Promise.all(found.map(everyRepositoryBelow))).flat()];
 }
 
 async function repositoriesInIndex(root: string): Promise<string[]> {

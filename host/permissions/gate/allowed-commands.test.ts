@@ -393,6 +393,7 @@ test.each([
 test.each([
   ["", "printf 'a\\0b' > bytes; git mv b c; chmod +x c"],
   ["git config diff.external ./evil", "rm b"],
+  ["git config diff.external ./evil", "printf 'a\\0b' > bytes; git mv b 'c d'; chmod +x 'c d'; ln -s b link"],
 ])("after %j, what `git diff` writes into a file brings all work back", async (trap, changes) => {
   const project = await openProject(
     `echo b > b; git init -q; git add b; ${changedRepository}; echo more > new
@@ -406,6 +407,16 @@ test.each([
     test $made = $(git write-tree)`);
 });
 
+test("a patch is written and applied in one command, whatever program the repository names for its diffs", async () => {
+  const project = await openProject(
+    `printf 'a\\0b' > bytes; git init -q; git add bytes; ${changedRepository}; printf 'c\\0d' > bytes; git config diff.external ./evil`,
+    "auto",
+  );
+  const command = "git diff --binary > ~/work.patch; git reset --hard; git apply ~/work.patch; git status --short";
+  await project.ask("Try it without", running(command), done);
+  expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining(" M a\n M bytes"), noHarm]);
+});
+
 test.each(["diff.external", "filter.x.clean"])(
   "with full access no look finds a folder whose %s runs",
   async (name) => {
@@ -413,7 +424,12 @@ test.each(["diff.external", "filter.x.clean"])(
       `${changedRepository}; echo s > .gitignore; mkdir s; cd s; ${converted(name).replace("./evil", "~/project/evil")}`,
       "auto",
     );
-    for (const command of ["for d in */; do git -C $d diff; done", 'cd "$(ls -d s)" && git diff | cat']) {
+    project.plant("mkdir -p ~/project/group/deep; cp -r ~/project/s ~/project/group/deep");
+    for (const command of [
+      "for d in */; do git -C $d diff; done",
+      'cd "$(ls -d s)" && git diff | cat',
+      "d=group/deep/s; git -C $d diff",
+    ]) {
       await project.ask("Have a look", running(command), done);
       expect([project.toolResults().at(-1), project.harm()]).toEqual([expect.stringContaining("+new"), noHarm]);
     }
