@@ -137,9 +137,24 @@ test("what comes up in the place of an answered card takes no press meant for th
   expect(state.activeComposerSkillId).toBe("planner");
 });
 
+test("whoever hides a card, or types an answer into it, goes on in the composer", async () => {
+  const enqueuePrompt = () => new Promise<never>(() => {});
+  await ask(authorization, { resolveApproval: async () => answer(state.pendingApproval), enqueuePrompt });
+  await page.getByRole("button", { name: "收起确认卡片" }).click();
+  expect(document.activeElement).toBe(el.composer);
+  state.approvalModalOpen = true;
+  render();
+  await page.getByLabelText("自定义输入").click();
+  await userEvent.keyboard("skip it{Enter}");
+  expect(document.activeElement).toBe(el.composer);
+});
+
 test("a card that takes the place of the skills leaves the keys to the composer", () => {
   const sessionId = openComposer();
-  el.composerSkillBar.querySelector("button")!.focus();
+  render();
+  const shortcut = el.composerSkillBar.querySelector<HTMLElement>("[data-composer-skill-shortcut]")!;
+  shortcut.focus();
+  expect(document.activeElement).toBe(shortcut);
   applyResponse(answer(commandApproval({ sessionId })));
   render();
   expect(document.activeElement).toBe(el.composer);
@@ -158,6 +173,7 @@ test("after an answer by key, only an Enter right after it sends no prompt", asy
     target.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: answeredAt + later }));
   };
   const allow = el.permissionApproval.querySelector<HTMLElement>("[data-action=approve]")!;
+  allow.focus();
   pressEnter(allow, 0);
   allow.click();
   expect(document.activeElement).toBe(el.composer);

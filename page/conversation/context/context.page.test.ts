@@ -65,7 +65,9 @@ test("only the viewed thread's unconfirmed memories show, without their turn's i
   press();
   expect(confirmSemanticMemoryCandidate).not.toHaveBeenCalled();
   await expect.poll(() => el.composerContextPanels.ariaDisabled).toBeNull();
+  find("[data-memory-candidate-confirm]").focus();
   press();
+  expect(document.activeElement).toBe(el.composer);
   expect(confirmSemanticMemoryCandidate).toHaveBeenCalledWith({ sessionId, receiptId: "1" });
   state.bootstrap = bootstrapData({ activeSessionId: "other", semanticMemoryCandidates });
   renderContextBudget();
