@@ -160,7 +160,7 @@ test("a card that takes the place of the skills leaves the keys to the composer"
   expect(document.activeElement).toBe(el.composer);
 });
 
-test("after an answer by key, only an Enter right after it sends no prompt", async () => {
+test("after an answer by key, an Enter right after it sends no prompt, and a space is typed", async () => {
   const enqueuePrompt = vi.fn(() => Promise.reject(new Error("offline")));
   const sessionId = openComposer({ resolveApproval: async () => answer(null), enqueuePrompt });
   applyResponse(answer(commandApproval({ sessionId })));
@@ -168,18 +168,19 @@ test("after an answer by key, only an Enter right after it sends no prompt", asy
   render();
   await expect.poll(() => el.permissionApproval.ariaDisabled).toBeNull();
   const answeredAt = performance.now();
-  const pressEnter = (target: Element, later: number) => {
-    const event = new KeyboardEvent("keydown", { key: "Enter", bubbles: true, cancelable: true });
-    target.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: answeredAt + later }));
+  const press = (key: string, target: Element, later: number) => {
+    const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
+    return target.dispatchEvent(Object.defineProperty(event, "timeStamp", { value: answeredAt + later }));
   };
   const allow = el.permissionApproval.querySelector<HTMLElement>("[data-action=approve]")!;
   allow.focus();
-  pressEnter(allow, 0);
+  press("Enter", allow, 0);
   allow.click();
   expect(document.activeElement).toBe(el.composer);
   await eventually(() => expect(state.approvalResolution).toBeNull());
-  pressEnter(el.composer, 300);
+  press("Enter", el.composer, 300);
   expect(enqueuePrompt).not.toHaveBeenCalled();
-  pressEnter(el.composer, 800);
+  expect(press(" ", el.composer, 350)).toBe(true);
+  press("Enter", el.composer, 800);
   await eventually(() => expect(enqueuePrompt).toHaveBeenCalledOnce());
 });

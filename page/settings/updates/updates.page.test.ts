@@ -54,7 +54,7 @@ test("a pushed download beats the state being loaded and is announced once, also
   push(snapshot({ availableInternalVersion: 3, phase: "install-blocked" }));
   expect(isAnnounced()).toBe(false);
   push(snapshot({ availableInternalVersion: 3 }));
-  expect(isAnnounced()).toBe(true);
+  expect(document.querySelector(".whats-new[open]")?.ariaDisabled).toBe("true");
   push(snapshot({ phase: "installing" }));
   expect(isAnnounced()).toBe(false);
 });

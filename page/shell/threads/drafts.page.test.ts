@@ -59,7 +59,8 @@ test("each thread keeps its draft, and so does the new chat, over every way ther
 
   applySessionView(used("b"));
   expect(shown()).toEqual(["", [], null, "b"]);
-  applySessionView(used("a"));
+  // An older record, of a time when nobody had used the thread.
+  applySessionView(storedSession("a"));
   expect(shown()).toEqual(draftOfA);
   openNewThreadModal();
   expect(shown()).toEqual([...idea, "/projects/site"]);

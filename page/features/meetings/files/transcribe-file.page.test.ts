@@ -75,6 +75,15 @@ test("choosing a transcribed recording shows its text, but not in place of words
   await expect.element(page.getByText(FIRST)).toBeVisible();
 });
 
+test("choosing a recording without a transcript shows no other one's words", async () => {
+  const reads = { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) };
+  openPanel({ reads }, [entry, { ...entry, meetingDir: "/new", name: "New one", hasTranscript: false }]);
+  await page.getByRole("listitem").getByText(entry.name, { exact: true }).click();
+  await expect.element(page.getByText("the whole meeting")).toBeVisible();
+  await page.getByRole("listitem").getByText("New one").click();
+  await expect.poll(() => page.getByText("the whole meeting").elements()).toEqual([]);
+});
+
 test("a second transcription that fails in part replaces the earlier text only when the user saves it", async () => {
   const reads = { cfGetConfig: async () => ({ workersAiOAuthStatus: "available" }) };
   const { meetingTranscriptSave } = openPanel({ reads });

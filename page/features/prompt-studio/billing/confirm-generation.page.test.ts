@@ -85,6 +85,16 @@ test("a price that comes late waits for a pause in typing, and no typed key pays
   expect(await answer).toBe(true);
 });
 
+test("a question that is cancelled before it could open never does", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
+  onTestFinished(() => void vi.useRealTimers());
+  dispatchEvent(new KeyboardEvent("keydown"));
+  const answer = confirmPromptCorvantaGeneration(pictures);
+  cancelPromptCorvantaGenerationConfirmation();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([await answer, dialogs()]).toEqual([false, 0]);
+});
+
 test("the second half of a double click neither pays nor cancels", async () => {
   const { answer } = await order();
   for (const target of [confirm.element(), document.querySelector("dialog")!]) {

@@ -165,6 +165,16 @@ test.each([
   },
 );
 
+test("what is drafted behind the first prompt of an unused thread is for that thread, not for a new chat", async () => {
+  const { sessionId, accept } = send();
+  await accept("running");
+  setComposerText("Then commit");
+  enterWelcomeSurface();
+  expect(getComposerText()).toBe("");
+  applySessionView(storedSession(sessionId));
+  expect(getComposerText()).toBe("Then commit");
+});
+
 test("a prompt that waits for a slot says that other threads need an approval", async () => {
   await send().accept("queued");
   const others = ["a", "b", "c", "d"];
@@ -245,10 +255,12 @@ test.each([true, false])("prompts behind the first wait for its thread, which co
     expect([getComposerText(), state.lastError]).toMatchObject(["two", { unsentText: "one" }]);
     return;
   }
+  setComposerText("three");
   const session = storedSession("created");
   const waiting = { ...queue(1, submission({ sessionId: session.id })), sessionId: session.id };
   const acceptance = { status: "running" as const, reason: null, submission: waiting.items[0]!, queue: waiting };
   const running = execution({ sessionId: session.id, activeSlot: true });
   first.resolve({ session, acceptance: { ...acceptance, acceptedAt: moment(0), execution: running } });
   await eventually(() => expect(enqueuePrompt.mock.calls).toMatchObject([[{ sessionId: "created", prompt: "two" }]]));
+  expect([state.session?.id, getComposerText()]).toEqual(["created", "three"]);
 });
