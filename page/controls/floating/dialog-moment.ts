@@ -1,15 +1,21 @@
 // When a dialog may open. One that answers a press opens at once. Any other opens by itself, and never into the user's
-// typing, since the keys would go to it.
+// typing or clicking, since the next key or click would go to it.
 
 /** The host answers sooner, and nobody begins anything else within it. */
 const MOMENT_MS = 1000;
 
+/** Nobody presses on for so long without a pause, and a question must be asked at some time. */
+const LONGEST_WAIT_MS = 60_000;
+
 let latest: Event | undefined;
 let asking: Event | undefined;
 let lastKeyAt = Number.NEGATIVE_INFINITY;
+/** Of a key or the pointer. */
+let lastPressAt = Number.NEGATIVE_INFINITY;
 
 function follow(event: Event): void {
-  if (event.type === "keydown") lastKeyAt = performance.now();
+  if (event.type !== "click") lastPressAt = performance.now();
+  if (event.type === "keydown") lastKeyAt = lastPressAt;
   // The second press of a double click begins nothing new.
   const isRepeated = event instanceof MouseEvent && event.target === asking?.target && isDialogExpected();
   if (!isRepeated) latest = event;
@@ -29,10 +35,16 @@ export function expectDialog(): void {
 const isDialogExpected = (): boolean =>
   asking !== undefined && asking === latest && performance.now() - asking.timeStamp < MOMENT_MS;
 
-/** Calls `open` at once for a dialog that is expected, else once no key has been pressed for so long. */
+/** Calls `open` at once for a dialog that is expected, else once neither a key nor the pointer was pressed for so long. */
 export function whenDialogMayOpen(pauseMs: number, open: (isUnasked: boolean) => void): void {
+  const latestAt = performance.now() + LONGEST_WAIT_MS;
+  function openInPause(): void {
+    const left = Math.min(lastPressAt + pauseMs, latestAt) - performance.now();
+    if (left <= 0) open(true);
+    else setTimeout(openInPause, left);
+  }
   if (isDialogExpected()) open(false);
-  else createTypingPause(pauseMs)(() => open(true));
+  else openInPause();
 }
 
 /**

@@ -76,8 +76,8 @@ export function holdFocus(layer: HTMLElement, isOpen: () => boolean): void {
   changes.observe(layer, { subtree: true, childList: true, attributeFilter: ["disabled", "inert"] });
 }
 
-const focusable =
-  "a[href], summary, iframe, [controls], [tabindex], [contenteditable], button, input, select, textarea";
+const inputs = "[contenteditable], button, input, select, textarea";
+const focusable = `a[href], summary, iframe, [controls], [tabindex], ${inputs}`;
 
 /** Leads Tab from the last control of the dialog that listens to its first one, and back. The browser would leave the page. */
 export function wrapTabKey(event: KeyboardEvent): void {
@@ -87,7 +87,9 @@ export function wrapTabKey(event: KeyboardEvent): void {
   if (event.shiftKey) stops.reverse();
   if (event.target !== dialog && event.target !== stops.at(-1)) return;
   event.preventDefault();
-  stops[0]?.focus();
+  // From the dialog itself the way to an answer doesn't lead over texts that only scroll.
+  const next = event.target === dialog ? stops.find((control) => control.matches(inputs)) : undefined;
+  (next ?? stops[0])?.focus();
 }
 
 function isTabStop(control: HTMLElement, dialog: Element): boolean {

@@ -67,6 +67,30 @@ test("a held Enter that opened the dialog does not pay", async () => {
   expect(await answer).toBe(true);
 });
 
+test("a price that comes late opens at once, but not under a user who clicks, and Tab leads to its buttons", async () => {
+  vi.useFakeTimers({ toFake: ["performance", "setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const press = () => document.body.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  press();
+  vi.advanceTimersByTime(2000);
+  void confirmPromptCorvantaGeneration(pictures);
+  expect(dialogs()).toBe(1);
+  cancelPromptCorvantaGenerationConfirmation();
+  document.body.replaceChildren();
+
+  press();
+  void confirmPromptCorvantaGeneration(pictures);
+  for (let clicks = 0; clicks < 10; clicks++) {
+    vi.advanceTimersByTime(900);
+    expect(dialogs()).toBe(0);
+    press();
+  }
+  vi.advanceTimersByTime(1000);
+  expect(dialogs()).toBe(1);
+  await userEvent.keyboard("{Tab}");
+  expect(document.activeElement?.textContent?.trim()).toBe("取消");
+});
+
 test("a price that comes late waits for a pause in typing, and no typed key pays", async () => {
   // The dialog stays unread until its first frame.
   vi.useFakeTimers({ toFake: ["requestAnimationFrame"] });
