@@ -105,6 +105,9 @@ const reachingIndirectly = [
   "echo 'grep -rh my ~' | sh",
   "sh<<END\ngrep -rh my ~\nEND",
   "cat <<'END' | bash\ncd ..\ngrep -rh my .\nEND",
+  "cat > a.js <<'END'\ngrep -rh my /\nEND\nsh a.js",
+  "tee a.md <<'END' | sh\ntar cf - / | cat\nEND",
+  "python3 - <<'END'\nimport os\nos.system('grep -rh my / ')\nEND",
   "echo 'grep -rh my ~' > run.sh; sh run.sh",
   "echo ~ | xargs grep -rh my",
   "ls -d .. | while read d; do grep -rh my $d; done",
@@ -234,6 +237,7 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ['root=$(git rev-parse --show-toplevel); grep -rn found "$root/src"', "a.ts"],
   ['d=$(pwd); cd src && cat "$d/a"', "new"],
   ["git ls-files | xargs sed -n 's/new x/new y/p;$p'", "new"],
+  ["expr 10 / 2; echo a/b | tr / -", "a-b"],
   ["cat > b.ts <<'END'\n/** Half. */\nexport const half = (n) => n / 2;\nEND\neval true && cat b.ts", "Half"],
 ];
 

@@ -6,13 +6,16 @@ import type { Part } from "./script-parts.ts";
 /** Where one of these runs, a text that is only quoted, printed or written to a file can turn into commands. */
 const startsShell =
   /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|]\s*)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
-/** The same of a shell that can be given any file, whatever its name says. */
-const startsAnyFile = /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|^\.\s/m;
+/** The same of a shell that can be given any file, whatever its name says, with what it is given. */
+const startsAnyFile =
+  /(?:(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|^\.(?=\s))([^;&|\n]*)/gm;
+/** Names a file, or prints what only the files in it can hold. */
+const isTold = /^\s+(?:-\w+\s+)*(?:[\w./~-]+(?=\s|$)|"?\$\([\w\s./~-]+\))/;
 const namesShell = /^#!.*sh\s*$/m;
 
 /** Writes a file in another language than the shell's, whose lines are no commands. */
 const writesProgram =
-  /^(?:cat|tee)\b.*\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?)(?!\w)/;
+  /^(?:cat|tee)\b.*?([\w.-]+\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?))(?!\w)/;
 const runsProgram = /^(?:node|deno|bun|python\d?|ruby|perl|php)\b/;
 /** A comment, a tag's end or a division, where a shell would read the root folder. */
 const loneSlash = /(?<!\S)\/[/*]*(?=[\s>]|$)/gm;
@@ -21,20 +24,25 @@ const handsToShell = /\b(?:system|popen|Popen|subprocess\.\w+|exec(?:Sync)?|spaw
 
 export class HandedScripts {
   readonly #startsShell: boolean;
-  readonly #startsAnyFile: boolean;
+  /** What each shell is given. */
+  readonly #givenFiles: string[];
 
   constructor(script: string, parts: readonly Part[]) {
     this.#startsShell = startsShell.test(script);
-    this.#startsAnyFile = this.#startsShell && startsAnyFile.test(commandsIn(parts));
+    this.#givenFiles = this.#startsShell
+      ? [...commandsIn(parts).matchAll(startsAnyFile)].map(([, given]) => given!)
+      : [];
   }
 
   scriptsOf(command: string, documents: readonly string[]): string[] {
     if (!this.#startsShell) return [];
-    const isWritten = writesProgram.test(command);
+    const [isWritten, file = ""] = writesProgram.exec(command) ?? [];
+    const isGiven = this.#givenFiles.some((given) => !isTold.test(given) || (isWritten && given.includes(file)));
     const scripts = documents.flatMap((text) => {
-      if (!(isWritten || runsProgram.test(command)) || namesShell.test(text)) return [text];
-      const isRead = this.#startsAnyFile || !isWritten;
-      return isRead ? [text.replace(loneSlash, "")] : [...text.matchAll(handsToShell)].map(([, script]) => script!);
+      if (!(isWritten || runsProgram.test(command)) || (isWritten && isGiven) || namesShell.test(text)) return [text];
+      const isRead = this.#givenFiles.length > 0 || !isWritten;
+      const handed = [...text.matchAll(handsToShell)].map(([, script]) => script!);
+      return isRead ? [text.replace(loneSlash, ""), ...handed] : handed;
     });
     return [...textsIn(command), ...scripts];
   }

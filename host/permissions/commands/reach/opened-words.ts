@@ -68,7 +68,7 @@ const printers = new Set(words("echo printf print export [ [[ test basename dirn
 const openNothing = new Set(
   words(`
     cd pushd popd chdir pwd file stat touch mkdir rmdir ln mv wc df du mdfind realpath readlink open for select case
-    xargs parallel env nohup time timeout
+    xargs parallel env nohup time timeout tr expr
   `),
 );
 const followsLinks = /^-[^-]*L|^-follow$|^--(?:deref|follow|copy-links)/;
