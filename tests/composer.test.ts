@@ -10,6 +10,7 @@ import {
   type RunningApplication,
   send,
   signIn,
+  typeInto,
   type Walk,
   workbenchOpens,
 } from "./application.ts";
@@ -237,12 +238,14 @@ test("a turn that a crash cut off is offered for resuming after the restart", as
   walk.gateway.scriptReplies(slowly("still going"), { text: "Back again." });
   await send(page, "write a lot");
   await said("still going");
+  await typeInto(page, "#composer-input", "and then");
   await application.kill();
   application = await walk.start();
   page = application.page;
   await workbenchOpens(page);
   await button("继续执行").click();
   await said("Back again.");
+  expect(await page.locator("#composer-input").innerText()).toBe("and then");
   await button("发送").waitFor();
 });
 

@@ -14,7 +14,7 @@ import { getComposerText, renderComposerSkillChip, setComposerCaret } from "./ed
 import { listenToPasteAndDrop } from "./editing/paste-and-drop.ts";
 import { listenToMentions, renderComposerMentionPanel } from "./mentions/mentions.ts";
 import { neighbours } from "./neighbours.ts";
-import { handleSendButtonClick, syncComposerSendButtonState } from "./send-button.ts";
+import { handleResumeButtonClick, handleSendButtonClick, syncComposerSendButtonState } from "./send-button.ts";
 import { bindComposerSkill, conversationSkills, findConversationSkill } from "./skills/active-skill.ts";
 import { createComposerSkillShortcuts } from "./skills/skill-shortcuts.ts";
 import { renderWelcomeProjectPicker } from "./welcome/project-picker.ts";
@@ -38,6 +38,7 @@ export function startComposer(): void {
   listenToPasteAndDrop();
   listenToMentions();
   el.sendButton.addEventListener("click", handleSendButtonClick);
+  el.resumeButton.addEventListener("click", handleResumeButtonClick);
   el.composerCard.addEventListener("mousedown", focusFromCardEdge);
   bindModalDismiss(el.threadWorkspaceModal, () => setWorkspaceChooserOpen(false));
   createComposerAddMenu({

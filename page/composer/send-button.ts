@@ -2,7 +2,7 @@
 import { currentVelmoraLlmUnavailableReason } from "../settings/login/glue.ts";
 import { el } from "../shell/elements.ts";
 import { state } from "../shell/state.ts";
-import { isComposerResumeMode, isComposerStopMode } from "../shell/turns/composer-mode.ts";
+import { isComposerResumeMode, isComposerStopMode, isTurnHalted } from "../shell/turns/composer-mode.ts";
 import { handleSessionExecutionControl } from "../shell/turns/requests/control-commands.ts";
 import { handleSubmit } from "../shell/turns/send/submit.ts";
 import { defineTexts } from "../texts/texts.ts";
@@ -31,6 +31,20 @@ export function syncComposerSendButtonState(): void {
   button.ariaBusy = String(isChanging);
   button.ariaLabel = t(mode);
   button.dataset.tooltip = unavailableReason ?? t(mode);
+  syncResumeButton(mode === "send" && isTurnHalted(), button.disabled);
+}
+
+/** Beside a draft, which has the send button to itself: messages tell the user to press this one. */
+function syncResumeButton(isOffered: boolean, isDisabled: boolean): void {
+  const { resumeButton } = el;
+  resumeButton.hidden = !isOffered;
+  resumeButton.disabled = isDisabled;
+  resumeButton.textContent = t("resume");
+}
+
+export function handleResumeButtonClick(): void {
+  el.composer.focus();
+  void handleSessionExecutionControl("resume");
 }
 
 export function handleSendButtonClick(): void {

@@ -59,6 +59,7 @@ export const elementTags = {
   composerAccess: "div",
   composerContextBudget: "div",
   composerModel: "div",
+  resumeButton: "button",
   sendButton: "button",
   welcomeProjectPicker: "div",
   composerWorkspace: "div",

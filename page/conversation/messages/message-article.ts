@@ -36,7 +36,7 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
     if (shelf) content.append(attachmentShelf(attachments));
     if (message.content.trim()) renderPrompt(content, id, message.content);
   } else if (message.blocks?.length) {
-    renderMessageBlocks(content, message.blocks, id);
+    renderMessageBlocks(content, blocksOf(message, turn), id);
   } else {
     content.classList.add("rich");
     renderMarkdownInto(content, role === "system" ? feishuResultText(message.content) : message.content);
@@ -68,14 +68,21 @@ export function messageRenderSignature(message: SessionMessage, turn?: Turn): st
     message,
     currentLanguage(),
     attachmentsForRenderedMessage(message, turn).map(({ previewText, ...shown }) => shown),
-    message.blocks?.map(viewOfBlock),
+    blocksOf(message, turn).map(viewOfBlock),
     conversationSkills().map(({ id, name, commandHint = null }) => [name, skillInvocationToken({ id, commandHint })]),
     legacyProposal(message),
     isPromptExpanded(message.id),
   ]);
 }
 
+/** A turn that was cut off can be resumed until the user goes on with another prompt. */
+function blocksOf({ blocks = [] }: SessionMessage, turn?: Turn): readonly MessageBlock[] {
+  if (!turn?.nextPrompt) return blocks;
+  return blocks.map((block) => (block.kind === "interruption" ? { ...block, isResumable: false } : block));
+}
+
 function viewOfBlock(block: MessageBlock): unknown {
+  if (block.kind === "interruption") return block.isResumable;
   if (block.kind === "image_gallery") return state.imageGalleryView[block.galleryId]?.startIndex ?? 0;
   if (block.kind !== "approval") return null;
   return isToldByFeed(block.approvalId) || effectiveApprovalDecision(block.approvalId, block.decision);

@@ -43,6 +43,19 @@ test("what a paused turn has found stands in the answer's place", () => {
   expect(textsOf(".message-block strong")).toEqual(["Kites"]);
 });
 
+test("a turn that was cut off advises to resume it until another prompt follows", () => {
+  const cutOff = { action: "command", object: "make", isResumable: true, written: 0, total: 0 };
+  const messages = [prompt(), message("note", 2, { role: "system", blocks: [{ kind: "interruption", ...cutOff }] })];
+  const advised = () => {
+    draw();
+    return textsOf(".message-block p").at(-1);
+  };
+  showThread({ messages });
+  expect(advised()).toContain("点击“继续执行”");
+  showThread({ messages: [...messages, message("next", 3, { role: "user" })] });
+  expect(advised()).toContain("请检查文件夹");
+});
+
 test.each([
   ["400 Bad Request | Unexpected role", /拒绝了请求.*400 Bad Request \| Unexpected role/],
   ["429 Too Many Requests", /限制了请求.*稍等/],

@@ -9,7 +9,7 @@ import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 
 /** By the user, or by a failure or a restart that cut it off. A prompt is also "paused" while its approval waits or runs. */
-function isTurnHalted(): boolean {
+export function isTurnHalted(): boolean {
   if (currentSessionUserPaused()) return true;
   const { session, pendingApproval, approvalResolution, pendingUserMessage } = state;
   if (!session || pendingApproval || approvalResolution || pendingUserMessage) return false;
