@@ -2,7 +2,7 @@ import { hidePluginPanels, offerPanels, stepOutOfPanel } from "../shell/chrome/p
 import { setSecondarySurface } from "../shell/chrome/surfaces.ts";
 import { setActiveView } from "../shell/chrome/views.ts";
 import { el } from "../shell/elements.ts";
-import { errorReason, setRuntimeError, showToast } from "../shell/notices.ts";
+import { clearRuntimeError, errorReason, setRuntimeError, showToast } from "../shell/notices.ts";
 import { joinRender, render } from "../shell/render.ts";
 import { placeLeft, pluginPanelsHidden } from "../shell/signals.ts";
 import { translated } from "../texts/fixed-texts.ts";
@@ -38,6 +38,7 @@ export function startFeatures(list: Record<string, () => Promise<PanelModule>> =
     wanted = id;
     try {
       const opened = await mounted(id);
+      clearRuntimeError(openFailure);
       if (wanted !== id) return;
       show(opened);
       return opened.view;

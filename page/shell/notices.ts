@@ -15,8 +15,9 @@ export function setRuntimeError(lead: string, error: unknown, unsentText = ""): 
   state.lastError = { lead, reason: errorReason(error), unsentText };
 }
 
-export function clearRuntimeError(): void {
-  state.lastError = null;
+/** With `lead`, only what that attempt has reported goes. */
+export function clearRuntimeError(lead = state.lastError?.lead): void {
+  if (state.lastError?.lead === lead) state.lastError = null;
 }
 
 export function drawErrorNotice(): void {

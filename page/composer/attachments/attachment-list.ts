@@ -7,7 +7,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import { hydrateLocalImageElement as hydrateImage } from "../../conversation/media/local-image.ts";
 import { el } from "../../shell/elements.ts";
 import { generations } from "../../shell/guards.ts";
-import { setRuntimeError } from "../../shell/notices.ts";
+import { clearRuntimeError, setRuntimeError } from "../../shell/notices.ts";
 import { render } from "../../shell/render.ts";
 import { draftChanged } from "../../shell/signals.ts";
 import { state } from "../../shell/state.ts";
@@ -93,6 +93,7 @@ export async function receiveComposerAttachments(
   try {
     const records = await action();
     composerAttachmentTransfers.delete(id);
+    clearRuntimeError(t("failed"));
     addAttachmentsIn(session, records);
   } catch (error) {
     transfer.status = "error";

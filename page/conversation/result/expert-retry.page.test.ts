@@ -1,5 +1,12 @@
 import { expect, test, vi } from "vitest";
-import { createExpertPreparationRetryButton, type ExpertRetryRequest } from "./expert-retry.ts";
+import { turnMessageId } from "../../runtime/session-records.fixture.ts";
+import { state } from "../../shell/state.ts";
+import { openConversation } from "../conversation.fixture.ts";
+import {
+  createExpertPreparationRetryButton,
+  type ExpertRetryRequest,
+  renderExpertPreparationRetry,
+} from "./expert-retry.ts";
 
 test("every click for one attempt sends the same mutation id, also after a failure and from a new button", async () => {
   const resume = vi.fn((_: ExpertRetryRequest) => Promise.reject(new Error("refused")));
@@ -20,4 +27,15 @@ test("every click for one attempt sends the same mutation id, also after a failu
   }
   const [first, again, next] = resume.mock.calls.map(([{ mutationId }]) => mutationId);
   expect([again === first, next === first, onError.mock.calls.length]).toEqual([true, false, 3]);
+});
+
+test("a retry takes away what is told of the attempt before", () => {
+  openConversation();
+  state.lastError = { lead: "Failed to resolve the approval", reason: "The disk is full.", unsentText: "" };
+  const retry = { preparationId: "p", submissionId: "s", operationId: "o", turnMessageId, attempt: 1 };
+  const resumePausedSubmission = vi.fn(() => new Promise(() => {}));
+  Object.assign(corvantaApi, { resumePausedSubmission });
+  renderExpertPreparationRetry(document.body, { expertPreparationRetry: retry, sessionId: "session" });
+  document.querySelector<HTMLButtonElement>("[data-expert-preparation-retry]")!.click();
+  expect([resumePausedSubmission.mock.calls.length, state.lastError]).toEqual([1, null]);
 });

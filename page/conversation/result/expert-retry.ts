@@ -1,7 +1,7 @@
 // The button that tries an expert's failed preparation again.
 import type { ExpertPreparationRetry } from "../../../shared/session/session.ts";
-import { showToast } from "../../shell/notices.ts";
-import { render } from "../../shell/render.ts";
+import { clearRuntimeError, showToast } from "../../shell/notices.ts";
+import { render, renderPlace } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { refreshBootstrap } from "../../shell/threads/bootstrap-refresh.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -38,7 +38,7 @@ const expertRetryMutations = new Map<string, string>();
 
 export function renderExpertPreparationRetry(
   target: Element,
-  { expertPreparationRetry: retry, sessionId }: Turn,
+  { expertPreparationRetry: retry, sessionId }: Pick<Turn, "expertPreparationRetry" | "sessionId">,
 ): void {
   if (!retry) return;
   const isCurrentSession = () => state.session?.id === sessionId;
@@ -46,7 +46,12 @@ export function renderExpertPreparationRetry(
     createExpertPreparationRetryButton(retry, sessionId, {
       label: t("retry"),
       isCurrentSession,
-      resume: (request) => corvantaApi.resumePausedSubmission(request),
+      resume(request) {
+        // What is told of the attempt before would outlive its cause. An unsent prompt is kept nowhere else.
+        if (!state.lastError?.unsentText) clearRuntimeError();
+        renderPlace("errorNotice");
+        return corvantaApi.resumePausedSubmission(request);
+      },
       async refresh() {
         if ((await refreshBootstrap(true)) && isCurrentSession()) render();
       },

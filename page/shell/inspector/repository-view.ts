@@ -2,7 +2,7 @@ import { html } from "lit-html";
 import { displayNameForPath } from "../../../shared/paths.ts";
 import type { WorkspaceContext } from "../../../shared/workspace/workspace-context.ts";
 import { translated } from "../../texts/fixed-texts.ts";
-import { setRuntimeError } from "../notices.ts";
+import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { draftWorkspacePath, isViewedSession, shownWorkspaceContext } from "../selectors.ts";
 import { state } from "../state.ts";
@@ -38,6 +38,7 @@ export async function refreshRepository(): Promise<void> {
   if (sessionId === null) return;
   try {
     await corvantaApi.refreshRepository(sessionId);
+    clearRuntimeError(t("refreshFailed"));
     if (isViewedSession(sessionId)) await refreshBootstrap(true);
   } catch (error) {
     if (isViewedSession(sessionId)) setRuntimeError(t("refreshFailed"), error);

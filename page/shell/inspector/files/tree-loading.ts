@@ -1,6 +1,6 @@
 import type { WorkspaceTreeEntry } from "../../../../shared/workspace/workspace-tree.ts";
 import { viewedWorkspacePath } from "../../chrome/names.ts";
-import { setRuntimeError } from "../../notices.ts";
+import { clearRuntimeError, setRuntimeError } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { t } from "../texts.ts";
@@ -36,6 +36,7 @@ export async function refreshWorkspaceTree(): Promise<void> {
   if (latestLoad !== load) return;
   latestLoad = null;
   if (load.root === fileTreeRootPath()) {
+    clearRuntimeError(t("treeFailed"));
     if (outcome.status === "rejected") setRuntimeError(t("treeFailed"), outcome.reason);
     showTree(load.root, outcome.status === "fulfilled" ? outcome.value : []);
   }

@@ -1,7 +1,7 @@
 // What the user does to a prompt that waits.
 import type { SessionQueueSnapshot, SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { messageTimeLabel } from "../../../../shared/text/time-labels.ts";
-import { setRuntimeError, showToast } from "../../notices.ts";
+import { clearRuntimeError, setRuntimeError, showToast } from "../../notices.ts";
 import { render } from "../../render.ts";
 import { isViewedSession } from "../../selectors.ts";
 import { state } from "../../state.ts";
@@ -22,6 +22,7 @@ const addressOf = ({ sessionId, submissionId }: Submission) => ({
 async function changeQueue(sessionId: string, change: Promise<SessionQueueSnapshot>, lead = t("notChanged")) {
   try {
     syncSessionQueue(await change);
+    clearRuntimeError(lead);
     return true;
   } catch (error) {
     if (isViewedSession(sessionId)) setRuntimeError(lead, error);
