@@ -17,6 +17,7 @@ const used = (id: string) => storedSession(id, { lifecycleState: "completed" });
 const unused = storedSession("unused", { workspacePath: "/projects/site" });
 const skillRegistry = { skills: [skill("planner")], lastUpdatedAt: "" };
 
+const model = { modelId: "m", reasoningEffort: null };
 const lawyer = { expertId: "contract-reviewer", expertVersion: "1", profileDigest: "d" };
 
 const shown = () => [
@@ -55,6 +56,7 @@ test("each thread keeps its draft, and so does the new chat, over every way ther
   expect(shown()).toEqual(["", [], null, "/projects/site"]);
   write("an idea", "/for/new.md");
   state.activeComposerExpert = lawyer;
+  state.session = { ...state.session!, modelPreference: model };
   const idea = ["an idea", ["/for/new.md"], lawyer];
 
   applySessionView(used("b"));
@@ -66,6 +68,7 @@ test("each thread keeps its draft, and so does the new chat, over every way ther
   expect(shown()).toEqual([...idea, "/projects/site"]);
   openNewThreadModal("/projects/other");
   expect(shown()).toEqual([...idea, "/projects/other"]);
+  expect(state.session.modelPreference).toEqual(model);
   applySessionView(unused);
   expect(shown()).toEqual([...idea, "unused"]);
 

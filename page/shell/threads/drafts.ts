@@ -1,5 +1,6 @@
 // A draft belongs to the thread for which it was written, and comes back with it. The new chat has one, too: every thread
 // that nobody has used yet shows that one, however the user got there.
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import { isRecord, isText } from "../../../shared/rules.ts";
 import type { ExpertSelection, PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../shared/session/session.ts";
@@ -20,6 +21,8 @@ interface Draft {
   expert: ExpertSelection | null;
   /** In which the prompt would run; empty for the default one. */
   folder: string;
+  /** That of the thread. Nobody but its draft keeps the new chat's. */
+  model: ModelPreference | undefined;
 }
 
 const newChat = "new-chat";
@@ -60,10 +63,10 @@ export function keepDrafts(): void {
 /** The folder of the new chat in which the last page ended with a draft; else null. */
 export const newChatAtStart = (): string | null => folderAtStart;
 
-/** The folder for which the new chat's draft was written; empty without a draft. */
-export function draftedNewChatFolder(): string {
+/** What the user has put together for a new chat, if anything. */
+export function newChatDraft(): Draft | undefined {
   const draft = isNewChatShown() ? presentDraft() : leftDrafts.get(newChat);
-  return draft && !isEmpty(draft) ? draft.folder : "";
+  return draft && !isEmpty(draft) ? draft : undefined;
 }
 
 /** For a thread that is about to be the viewed one. */
@@ -138,13 +141,14 @@ function leaveDraft(owner: string, draft: Draft): void {
 
 function presentDraft(): Draft {
   const { composerAttachments, activeComposerSkillId, activeComposerExpert } = state;
-  const { activeSessionId, welcomeProjectSelectionPath } = state;
+  const { session, activeSessionId, welcomeProjectSelectionPath } = state;
   return {
     text: getComposerText(),
     attachments: composerAttachments,
     skillId: activeComposerSkillId,
     expert: activeComposerExpert,
     folder: activeSessionId === null ? (welcomeProjectSelectionPath ?? "") : activeWorkspacePath(),
+    model: session?.modelPreference,
   };
 }
 
@@ -177,15 +181,19 @@ function takeFormerDraft(): (Partial<Draft> & { owner: string }) | null {
 }
 
 function readDraft(stored: unknown): Draft {
-  const { text, attachments, skillId, expert, folder } = isRecord(stored) ? stored : {};
+  const { text, attachments, skillId, expert, folder, model } = isRecord(stored) ? stored : {};
   return {
     text: isText(text) ? text : "",
     attachments: Array.isArray(attachments) ? attachments.filter(isAttachment) : [],
     skillId: isText(skillId) ? skillId : null,
     expert: isExpert(expert) ? expert : null,
     folder: isText(folder) ? folder : "",
+    model: isModel(model) ? model : undefined,
   };
 }
+
+const isModel = (value: unknown): value is ModelPreference =>
+  isRecord(value) && isText(value.modelId) && (value.reasoningEffort === null || isText(value.reasoningEffort));
 
 const isExpert = (value: unknown): value is ExpertSelection =>
   isRecord(value) && [value.expertId, value.expertVersion, value.profileDigest].every(isText);

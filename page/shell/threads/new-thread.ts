@@ -10,7 +10,7 @@ import { clearRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { threadLeft } from "../signals.ts";
 import { state } from "../state.ts";
-import { draftedNewChatFolder, showDraftOf } from "./drafts.ts";
+import { newChatDraft, showDraftOf } from "./drafts.ts";
 import { hydrateTaskTimeline, resetTurnRuntimeProjection, resetWelcomeRuntimeProjection } from "./turn-state.ts";
 
 /** Stands for a thread that the host doesn't know yet: it creates one with the first prompt. */
@@ -50,7 +50,7 @@ export function enterWelcomeSurface(workspacePath = ""): void {
   generations.mediaContinuationNavigationRevision++;
   generations.bootstrapRefreshGeneration++;
   sessionOpenGuard.invalidate();
-  const session = createWelcomeSession(workspacePath);
+  const session = { ...createWelcomeSession(workspacePath), modelPreference: newChatDraft()?.model };
   threadLeft.emit();
   showDraftOf(session);
   const isDefault = isDefaultWorkspacePath(workspacePath, state.bootstrap?.defaultWorkspacePath ?? "");
@@ -79,7 +79,7 @@ function showNewThread(workspacePath: string): void {
   state.threadWorkspaceModalOpen = false;
   setSecondarySurface("none");
   // Without a folder of its own it goes on in that of its draft.
-  enterWelcomeSurface(workspacePath.trim() || draftedNewChatFolder());
+  enterWelcomeSurface(workspacePath.trim() || (newChatDraft()?.folder ?? ""));
   setActiveView("workbench");
   clearRuntimeError();
   render();

@@ -42,7 +42,8 @@ export function takeDraft(session: Session): SubmittedDraft {
 
   function restoreSubmittedDraft(): boolean {
     if (!isDraftShown(session)) {
-      returnToLeftDraft(session, { text, attachments, skillId, expert, folder: workspacePath });
+      const { modelPreference: model } = session;
+      returnToLeftDraft(session, { text, attachments, skillId, expert, folder: workspacePath, model });
       return false;
     }
     const chosenExpert = state.activeComposerExpert;
