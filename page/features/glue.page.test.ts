@@ -145,16 +145,20 @@ test("filling the composer closes the panel and keeps what the user had typed", 
   expect([shownPanel(), getComposerText()]).toEqual([undefined, "mine\ntheirs"]);
 });
 
-test("a thread that a panel needs takes over the draft of the welcome surface, with a card's skill", async () => {
+test("a thread that a panel needs takes over the draft of the welcome surface, with its model and a card's skill", async () => {
   const made = Promise.withResolvers<Session>();
-  Object.assign(corvantaApi, { createSessionDraft: () => made.promise });
+  const setSessionModelPreference = vi.fn(async () => preference);
+  Object.assign(corvantaApi, { createSessionDraft: () => made.promise, setSessionModelPreference });
   openNewThreadModal();
+  const preference = { modelId: "m", reasoningEffort: null };
+  state.session = { ...state.session!, modelPreference: preference };
   const ready = page.ensureThread();
   bindStarterSkill("ppt-corvanta");
   made.resolve(storedSession("made"));
   await ready;
   syncThreadStarterSkillBinding();
-  expect([state.session?.id, state.activeComposerSkillId]).toEqual(["made", "ppt-corvanta"]);
+  expect([state.session.id, state.activeComposerSkillId]).toEqual(["made", "ppt-corvanta"]);
+  expect(setSessionModelPreference).toHaveBeenCalledWith({ sessionId: "made", preference });
   bindStarterSkill(null);
 });
 

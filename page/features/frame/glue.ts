@@ -126,6 +126,8 @@ async function ensureThread(): Promise<void> {
   if (state.activeSessionId !== null) return;
   const welcome = state.session;
   const draft = await corvantaApi.createSessionDraft(workspacePath() || undefined);
+  const preference = welcome?.modelPreference;
+  if (preference) await corvantaApi.setSessionModelPreference({ sessionId: draft.id, preference });
   if (state.session !== welcome) return;
   const { threadStarterPosterSessionId } = state;
   applySessionView(draft);
