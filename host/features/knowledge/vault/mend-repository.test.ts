@@ -84,6 +84,12 @@ const troubles: Record<string, (vault: UsedVault) => () => void> = {
     renameSync(newest, `${newest}.away`);
     return () => renameSync(`${newest}.away`, newest);
   },
+  "a disk with the whole repository that is away": ({ vaultDir, git }) => {
+    const elsewhere = join(vaultDir, ".elsewhere");
+    git("init", "--quiet", `--separate-git-dir=${elsewhere}`);
+    renameSync(elsewhere, `${elsewhere}.away`);
+    return () => renameSync(`${elsewhere}.away`, elsewhere);
+  },
   "another git in a repository that lies elsewhere": ({ vaultDir, git }) => {
     const elsewhere = join(vaultDir, ".elsewhere");
     git("init", "--quiet", `--separate-git-dir=${elsewhere}`);
@@ -96,6 +102,8 @@ test.each(Object.keys(troubles))("%s damages nothing, and the history goes on af
   const vault = await openUsedVault();
   const endTrouble = troubles[name]!(vault);
   expect((await vault.write("c")).commitSha).toBeNull();
+  // Git reports its own failure in a file each time.
+  expect(readdirSync(vault.vaultDir, { recursive: true }).filter((name) => `${name}`.includes("crash"))).toEqual([]);
   endTrouble();
   await vault.write("d");
   expect([vault.kept(), takeDamagedFiles()]).toEqual([[], []]);

@@ -7,7 +7,7 @@ import { temporaryName } from "../../../core/storage/atomic-file.ts";
 import { keepAs, reportDamaged } from "../../../core/storage/damaged-files.ts";
 import { untilFree } from "../../../core/storage/until-free.ts";
 import { isDamaged } from "./repository-damage.ts";
-import { git, outputOf, repositoryOf } from "./run-git.ts";
+import { git, gitEntryOf, outputOf, repositoryOf } from "./run-git.ts";
 import { statIfPresent } from "./vault-files.ts";
 
 const holds = {
@@ -25,7 +25,7 @@ const dealtWith = new Set<string>();
 export async function mendRepository(vaultDir: string): Promise<boolean> {
   const repository = repositoryOf(vaultDir);
   const lacksHead = statIfPresent(repository)?.isDirectory() && !existsSync(join(repository, "HEAD"));
-  if (lacksHead && !(await isUsersOwn(repository))) {
+  if (lacksHead && !(await isUsersOwn(vaultDir))) {
     outputOf(await git(vaultDir, ["init", "--quiet"]));
     return true;
   }
@@ -33,7 +33,7 @@ export async function mendRepository(vaultDir: string): Promise<boolean> {
   if (dealtWith.has(repository)) return false;
   dealtWith.add(repository);
 
-  if (await isUsersOwn(repository)) {
+  if (await isUsersOwn(vaultDir)) {
     reportDamaged({ holds, keptAt: repository, restored: "untouched" });
     return false;
   }
@@ -82,11 +82,13 @@ function hasItsDigest(index: Buffer): boolean {
  * The user may keep the vault under a git of their own, or have worked in ours. Ours has a single branch, whose log is
  * whole and knows no commits but the application's. Earlier releases made them with "commit".
  */
-async function isUsersOwn(repository: string): Promise<boolean> {
+async function isUsersOwn(vaultDir: string): Promise<boolean> {
+  const repository = gitEntryOf(vaultDir);
+  // A link, or a file that names another folder.
+  if (!(await lstat(repository)).isDirectory()) return true;
   const read = (name: string) => readFile(join(repository, name), "utf8").catch(() => "");
   const [config, packedRefs, log] = await Promise.all(["config", "packed-refs", "logs/HEAD"].map(read));
   if (/^\s*\[(remote|extensions)\b/m.test(config!) || existsSync(join(repository, "worktrees"))) return true;
-  if ((await lstat(repository)).isSymbolicLink()) return true;
 
   const files = await readdir(join(repository, "refs"), { recursive: true, withFileTypes: true }).catch(() => []);
   const loose = files.filter((file) => file.isFile() && !file.name.endsWith(".lock"));

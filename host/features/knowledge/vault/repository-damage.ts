@@ -4,6 +4,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import { inflate } from "node:zlib";
+import { sharedPartOf } from "./run-git.ts";
 import { unlessMissing } from "./vault-files.ts";
 
 const MAX_OBJECT_BYTES = 64 * 1024 * 1024;
@@ -15,7 +16,10 @@ const branchIn = (head: string) => /^ref: *(refs\/\S+)\s*$/.exec(head)?.[1];
 /** Git takes a branch whose file is damaged or gone for one without commits. Its file or its log tells that it had some. */
 export async function hasLostBranch(repository: string): Promise<boolean> {
   const branch = branchIn(await readFile(join(repository, "HEAD"), "utf8").catch(() => ""));
-  return branch !== undefined && [branch, join("logs", branch)].some((name) => existsSync(join(repository, name)));
+  return (
+    branch !== undefined &&
+    [branch, join("logs", branch)].some((name) => existsSync(join(sharedPartOf(repository), name)))
+  );
 }
 
 /**
@@ -23,9 +27,10 @@ export async function hasLostBranch(repository: string): Promise<boolean> {
  * reasons outside the repository. What can't be read, or lies elsewhere, proves nothing.
  */
 export async function isDamaged(repository: string): Promise<boolean> {
-  const read = (name: string) => readFile(join(repository, name), "utf8");
   try {
-    const head = await read("HEAD");
+    const head = await readFile(join(repository, "HEAD"), "utf8");
+    const shared = sharedPartOf(repository);
+    const read = (name: string) => readFile(join(shared, name), "utf8");
     const branch = branchIn(head);
     // In this order, since a git that packs the branches at this moment removes each file last.
     const loose = branch ? await unlessMissing(read(branch)) : head;
@@ -35,8 +40,8 @@ export async function isDamaged(repository: string): Promise<boolean> {
 
     const packed = packedRefs.split("\n").find((line) => line.endsWith(` ${branch}`));
     const commit = loose ?? packed?.split(" ")[0];
-    if (commit === undefined) return existsSync(join(repository, "logs", branch ?? "HEAD"));
-    return !isCommitId(commit) || (await isObjectDamaged(repository, commit.trim()));
+    if (commit === undefined) return existsSync(join(shared, "logs", branch ?? "HEAD"));
+    return !isCommitId(commit) || (await isObjectDamaged(shared, commit.trim()));
   } catch {
     return false;
   }

@@ -1,8 +1,10 @@
-import { join } from "node:path";
+import { readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
 import { gitEnvironment, resolveGitExecutable } from "../../../core/programs/git.ts";
 import { ProgramThread } from "../../../core/programs/program-thread.ts";
 import type { ProgramOutcome } from "../../../core/programs/run-program.ts";
 import { fullDiskIn } from "../../../core/storage/storage-failure.ts";
+import { statIfPresent } from "./vault-files.ts";
 
 const TIME_LIMIT_MS = 60_000;
 
@@ -17,7 +19,20 @@ const settings = [
 /** Not the host's own thread: a commit that is killed at the host's end would leave its locks behind. */
 const gitThread = new ProgramThread();
 
-export const repositoryOf = (vaultDir: string): string => join(vaultDir, ".git");
+export const gitEntryOf = (vaultDir: string): string => join(vaultDir, ".git");
+
+/** The ".git" of a submodule, for one, is a file that names the folder in which its repository lies. */
+export function repositoryOf(vaultDir: string): string {
+  const entry = gitEntryOf(vaultDir);
+  const folder = statIfPresent(entry)?.isFile() && /^gitdir: (.+)/.exec(readFileSync(entry, "utf8"))?.[1];
+  return folder ? resolve(vaultDir, folder) : entry;
+}
+
+/** Checkouts that are linked to one repository share its branches and objects. */
+export function sharedPartOf(repository: string): string {
+  const pointer = join(repository, "commondir");
+  return statIfPresent(pointer) ? resolve(repository, readFileSync(pointer, "utf8").trim()) : repository;
+}
 
 /** Names the repository outright: left to search for one, git could find a checkout around the vault. */
 export function git(
@@ -27,7 +42,7 @@ export function git(
 ): Promise<ProgramOutcome> {
   const env = {
     ...gitEnvironment(),
-    GIT_DIR: repositoryOf(vaultDir),
+    GIT_DIR: gitEntryOf(vaultDir),
     GIT_INDEX_FILE: index,
     GIT_WORK_TREE: undefined,
   };

@@ -1,10 +1,10 @@
 import { existsSync, lstatSync } from "node:fs";
-import { readdir, readFile, rm } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { join, posix } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
 import { mendRepository } from "./mend-repository.ts";
 import { hasLostBranch } from "./repository-damage.ts";
-import { git, isMissing, outputOf, repositoryOf } from "./run-git.ts";
+import { git, gitEntryOf, isMissing, outputOf, repositoryOf, sharedPartOf } from "./run-git.ts";
 import { statIfPresent } from "./vault-files.ts";
 
 const WIKI_COMMIT_PREFIX = "[wiki]";
@@ -41,9 +41,11 @@ export async function gitCommit(vaultDir: string, commits: readonly VaultCommit[
 }
 
 async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits> {
-  const head = await openRepository(vaultDir);
-  if (head === null) return { commitSha: null, refused: [] };
-  if (await isAwayFromBranch(vaultDir)) throw new Error("The vault's history waits until a branch is checked out.");
+  const checkout = await openRepository(vaultDir);
+  if (!checkout) return { commitSha: null, refused: [] };
+  const { head, isAway } = checkout;
+  // The way back would take the commit's files off the disk.
+  if (isAway) throw new Error("The vault's history waits until a branch is checked out.");
   await removeDeadLocks(vaultDir);
   const paths = commits.flatMap((commit) => commit.paths);
   const isLinked = linkTest(vaultDir);
@@ -68,31 +70,55 @@ async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): P
     return [...start, ...(index === 0 && head ? [`from ${head}`] : []), ...lines, ""];
   });
   const input = [...stream, "get-mark :1", "done", ""].join("\n");
-  const last = outputOf(await git(vaultDir, ["fast-import", "--quiet", "--done", "--date-format=now"], { input }));
+  const importing = await git(vaultDir, ["fast-import", "--quiet", "--done", "--date-format=now"], { input });
+  // Git leaves one at each failure.
+  const report = /\bfast_import_crash_\d+$/m.exec(importing.stderr)?.[0];
+  if (report) await rm(join(repositoryOf(vaultDir), report), { force: true });
+  const last = outputOf(importing);
   // "commit" would do this by itself. A failure only leaves the repository larger. What the user had staged when an index
   // was damaged hangs on nothing, and must outlive this. The whole log tells a history of ours from one of the user's.
   await git(vaultDir, ["-c", "gc.reflogExpire=never", "gc", "--auto", "--quiet", "--no-prune"]);
   return { commitSha: made.at(-1) === asked.at(-1) ? last.slice(0, 7) : null, refused };
 }
 
-/** Returns the newest commit, the empty text when there is none yet, or null when git is missing. */
-async function openRepository(vaultDir: string): Promise<string | null> {
-  const command = hasRepository(vaultDir) ? ["rev-parse", "--revs-only", "HEAD"] : ["init", "--quiet"];
-  const outcome = await git(vaultDir, command);
+interface Checkout {
+  /** The commit that is checked out; the empty text when there is none yet. */
+  head: string;
+  /** In a rebase, while an old state is looked at, or in a submodule, no branch is checked out. */
+  isAway: boolean;
+}
+
+const askForCheckout = ["rev-parse", "--revs-only", "HEAD", "--symbolic-full-name", "HEAD"];
+
+function checkoutIn(output: string): Checkout {
+  const [head = "", branch] = output.split("\n");
+  return { head, isAway: branch === "HEAD" };
+}
+
+/** Returns null when git is missing. */
+async function openRepository(vaultDir: string): Promise<Checkout | null> {
+  const outcome = await git(vaultDir, hasRepository(vaultDir) ? askForCheckout : ["init", "--quiet"]);
   if (isMissing(outcome)) {
     if (!hasWarned) console.warn("[doz-ariz] git is unavailable; articles are saved without history.");
     hasWarned = true;
     return null;
   }
-  const head = outputOf(outcome);
-  if (!head && (await hasLostBranch(repositoryOf(vaultDir))))
+  const checkout = checkoutIn(outputOf(outcome));
+  if (!checkout.head && (await hasLostBranch(repositoryOf(vaultDir))))
     throw new Error("The vault's newest commit can't be found.");
-  return head;
+  return checkout;
 }
 
-/** In a rebase, or while an old state is looked at, the way back would take the commit's files off the disk. */
-const isAwayFromBranch = async (vaultDir: string): Promise<boolean> =>
-  /^[0-9a-f]{40}/.test(await readFile(join(repositoryOf(vaultDir), "HEAD"), "utf8").catch(() => ""));
+export const isAwayFromBranch = async (vaultDir: string): Promise<boolean> =>
+  checkoutIn((await git(vaultDir, askForCheckout)).stdout.trim()).isAway;
+
+/** Git's ids of the files that are checked out, by their paths. */
+export async function checkedOutFiles(vaultDir: string): Promise<Map<string, string>> {
+  const { stdout } = await git(vaultDir, ["ls-tree", "-r", "-z", "HEAD"]);
+  return new Map(
+    [...stdout.matchAll(/\d+ \w+ (\w+)\t([^\0]+)\0/g)].map(([, id = "", path = ""]) => [path.normalize(), id]),
+  );
+}
 
 /** Git takes nothing behind a linked folder. */
 function linkTest(vaultDir: string): (path: string) => boolean {
@@ -163,9 +189,12 @@ export async function gitLastCommit(vaultDir: string, path: string): Promise<str
 
 /** A git that was killed leaves its locks behind. */
 async function removeDeadLocks(vaultDir: string): Promise<void> {
-  for (const folder of [".git", ".git/refs/heads"].map((name) => join(vaultDir, name))) {
-    // `glob` would hold the host for some 30 ms at its first use.
-    for (const name of await readdir(folder).catch(() => [])) {
+  const repository = repositoryOf(vaultDir);
+  const shared = sharedPartOf(repository);
+  const branches = join(shared, "refs/heads");
+  for (const folder of new Set([repository, shared, branches])) {
+    // A branch may have folders in its name. `glob` would hold the host for some 30 ms at its first use.
+    for (const name of await readdir(folder, { recursive: folder === branches }).catch(() => [])) {
       const lock = join(folder, name);
       const stats = name.endsWith(".lock") && statIfPresent(lock);
       if (stats && Date.now() - stats.mtimeMs > LONGEST_LOCK_MS) await rm(lock, { force: true });
@@ -173,4 +202,4 @@ async function removeDeadLocks(vaultDir: string): Promise<void> {
   }
 }
 
-const hasRepository = (vaultDir: string) => existsSync(repositoryOf(vaultDir));
+const hasRepository = (vaultDir: string) => existsSync(gitEntryOf(vaultDir));
