@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
@@ -79,7 +79,7 @@ test("an append lands on the article as it is at confirmation; an edited one is 
   await expect(base.confirmWrite(first.proposalId)).rejects.toThrow("Unknown knowledge-base write proposal");
 });
 
-test("what is written while another git holds the vault counts as written, and the next commit takes along what it can", async () => {
+test("what is written while another git holds the vault counts as written, and the next commit takes along what it can, also after a restart", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const { base, vaultDir } = openVault();
   await base.createStarterTemplates();
@@ -90,7 +90,8 @@ test("what is written while another git holds the vault counts as written, and t
   rmSync(join(vaultDir, "later a folder.md"));
   writeFiles(vaultDir, { "later a folder.md/x": "" });
   rmSync(join(vaultDir, ".git/index.lock"));
-  await write("b");
+  const restarted = openVault({}, { vaultDir }).base;
+  await restarted.confirmWrite((await restarted.proposeWrite("b", "new")).proposalId);
   expect(await commitSubjects(vaultDir)).toEqual([
     "[wiki] create b",
     "[wiki] create a",
@@ -112,24 +113,74 @@ test("an article that git doesn't take at first comes into the history with a la
   expect(await commitSubjects(vaultDir)).toEqual(["[wiki] create b", "[wiki] create linked/a"]);
 });
 
-test("nothing is committed while the user looks at an earlier state, since the way back would take its files away", async () => {
+/** A vault with the article "a" under git, and a rebase that has stopped. */
+async function openInRebase(gitOptions: string[] = []) {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
   const { base, vaultDir } = openVault();
-  await base.createStarterTemplates();
-  const write = async (id: string) => base.confirmWrite((await base.proposeWrite(id, "new")).proposalId);
-  const git = (...args: string[]) => execFileSync("git", ["-C", vaultDir, ...args], { stdio: "pipe" });
-  git("checkout", "-q", "--detach");
-  await write("a");
-  git("checkout", "-q", "-");
-  expect(read(join(vaultDir, "a.md"))).toBe("new");
-  await write("b");
-  expect(await commitSubjects(vaultDir)).toHaveLength(3);
+  const write = async (id: string, text: string) => base.confirmWrite((await base.proposeWrite(id, text)).proposalId);
+  const user = ["-c", "user.name=me", "-c", "user.email=me@localhost"];
+  const git = (...args: string[]) => execFileSync("git", ["-C", vaultDir, ...user, ...args], { stdio: "pipe" });
+  git("init", "--quiet", ...gitOptions);
+  await write("a", "old");
+  await write("other", "old");
+  const startRebase = () => expect(() => git("rebase", "--exec", "false", "HEAD~1")).toThrow("false");
+  startRebase();
+  const text = (id: string) => readFileSync(join(vaultDir, `${id}.md`), "utf8");
+  const backups = () => readdirSync(join(vaultDir, ".backups")).map((name) => read(join(vaultDir, ".backups", name)));
+  return { vaultDir, write, git, startRebase, text, backups };
+}
+
+test.each([
+  ["the vault", []],
+  ["another folder, as a submodule's does", ["--separate-git-dir=.elsewhere"]],
+])("nothing is committed in a rebase, whose repository lies in %s, and all of it afterwards", async (_, gitOptions) => {
+  const { vaultDir, write, git, text } = await openInRebase(gitOptions);
+  expect((await write("new", "new")).commitSha).toBeNull();
+  git("rebase", "--abort");
+  expect(text("new")).toBe("new");
+  await write("b", "new");
+  expect((await commitSubjects(vaultDir)).slice(0, 3)).toEqual([
+    "[wiki] create b",
+    "[wiki] create new",
+    "[wiki] create other",
+  ]);
+});
+
+test("what an aborted rebase takes off the disk comes back with the next change, once", async () => {
+  const { write, git, text } = await openInRebase();
+  await write("a", "saved in the rebase");
+  await write("new", "saved too");
+  git("add", "--all");
+  git("rebase", "--abort");
+  expect(text("a")).toBe("old");
+  await write("b", "new");
+  expect([text("a"), text("new")]).toEqual(["saved in the rebase", "saved too"]);
+  expect(git("status", "--short", "--untracked-files=no").toString()).toBe("");
+
+  git("reset", "--hard", "HEAD~3");
+  await write("b", "new");
+  expect(text("a")).toBe("old");
+  expect(() => text("new")).toThrow("ENOENT");
+});
+
+test("what an aborted rebase takes off the disk replaces no newer text, and becomes a backup", async () => {
+  const { vaultDir, write, git, startRebase, text, backups } = await openInRebase();
+  await write("a", "of the first rebase");
+  git("rebase", "--abort");
+  startRebase();
+  await write("a", "of the second rebase");
+  git("rebase", "--abort");
+  writeFileSync(join(vaultDir, "a.md"), "edited since");
+  await write("b", "new");
+  expect(text("a")).toBe("edited since");
+  expect(backups()).toEqual(expect.arrayContaining(["of the first rebase", "of the second rebase"]));
 });
 
 test("the locks of a git that was killed in a commit don't bar the vault for ever", async () => {
   const { base, vaultDir } = openVault();
   await base.createStarterTemplates();
-  const branch = read(join(vaultDir, ".git/HEAD")).replace("ref: ", "").trim();
-  for (const name of ["index", "HEAD", branch]) {
+  execFileSync("git", ["-C", vaultDir, "branch", "--move", "notes/mine"]);
+  for (const name of ["index", "HEAD", "refs/heads/notes/mine"]) {
     const lock = join(vaultDir, ".git", `${name}.lock`);
     writeFileSync(lock, "");
     utimesSync(lock, 0, 0);
