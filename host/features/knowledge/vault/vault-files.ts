@@ -1,7 +1,7 @@
 import { hash } from "node:crypto";
 import { type Stats, statSync } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
-import { join, sep } from "node:path";
+import { sep } from "node:path";
 
 /** Hidden folders hold the history, backups, index and sources. */
 const isSkippedFolder = (name: string) => name.startsWith(".") || name === "node_modules";
@@ -18,9 +18,6 @@ export const readTextIfPresent = (path: string): Promise<string | null> => unles
 
 /** Synchronous, since that costs a fraction of a trip through the thread pool. */
 export const statIfPresent = (path: string): Stats | undefined => statSync(path, { throwIfNoEntry: false });
-
-/** Copies of what an article held, which only the user reads. */
-export const pathForBackup = (vaultDir: string, name: string): string => join(vaultDir, ".backups", `${name}.md`);
 
 export const contentDigest = (text: string): string => hash("sha256", text);
 

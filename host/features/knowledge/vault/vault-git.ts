@@ -112,14 +112,6 @@ async function openRepository(vaultDir: string): Promise<Checkout | null> {
 export const isAwayFromBranch = async (vaultDir: string): Promise<boolean> =>
   checkoutIn((await git(vaultDir, askForCheckout)).stdout.trim()).isAway;
 
-/** Git's ids of the files that are checked out, by their paths. */
-export async function checkedOutFiles(vaultDir: string): Promise<Map<string, string>> {
-  const { stdout } = await git(vaultDir, ["ls-tree", "-r", "-z", "HEAD"]);
-  return new Map(
-    [...stdout.matchAll(/\d+ \w+ (\w+)\t([^\0]+)\0/g)].map(([, id = "", path = ""]) => [path.normalize(), id]),
-  );
-}
-
 /** Git takes nothing behind a linked folder. */
 function linkTest(vaultDir: string): (path: string) => boolean {
   const known = new Map<string, boolean>();

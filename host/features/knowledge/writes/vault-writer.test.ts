@@ -79,7 +79,7 @@ test("an append lands on the article as it is at confirmation; an edited one is 
   await expect(base.confirmWrite(first.proposalId)).rejects.toThrow("Unknown knowledge-base write proposal");
 });
 
-test("what is written while another git holds the vault counts as written, and the next commit takes along what it can, also after a restart", async () => {
+test("what is written while another git holds the vault counts as written, and the next commit takes along what it can", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const { base, vaultDir } = openVault();
   await base.createStarterTemplates();
@@ -90,8 +90,7 @@ test("what is written while another git holds the vault counts as written, and t
   rmSync(join(vaultDir, "later a folder.md"));
   writeFiles(vaultDir, { "later a folder.md/x": "" });
   rmSync(join(vaultDir, ".git/index.lock"));
-  const restarted = openVault({}, { vaultDir }).base;
-  await restarted.confirmWrite((await restarted.proposeWrite("b", "new")).proposalId);
+  await write("b");
   expect(await commitSubjects(vaultDir)).toEqual([
     "[wiki] create b",
     "[wiki] create a",
@@ -113,68 +112,36 @@ test("an article that git doesn't take at first comes into the history with a la
   expect(await commitSubjects(vaultDir)).toEqual(["[wiki] create b", "[wiki] create linked/a"]);
 });
 
-/** A vault with the article "a" under git, and a rebase that has stopped. */
-async function openInRebase(gitOptions: string[] = []) {
-  vi.spyOn(console, "warn").mockImplementation(() => {});
-  const { base, vaultDir } = openVault();
-  const write = async (id: string, text: string) => base.confirmWrite((await base.proposeWrite(id, text)).proposalId);
-  const user = ["-c", "user.name=me", "-c", "user.email=me@localhost"];
-  const git = (...args: string[]) => execFileSync("git", ["-C", vaultDir, ...user, ...args], { stdio: "pipe" });
-  git("init", "--quiet", ...gitOptions);
-  await write("a", "old");
-  await write("other", "old");
-  const startRebase = () => expect(() => git("rebase", "--exec", "false", "HEAD~1")).toThrow("false");
-  startRebase();
-  const text = (id: string) => readFileSync(join(vaultDir, `${id}.md`), "utf8");
-  const backups = () => readdirSync(join(vaultDir, ".backups")).map((name) => read(join(vaultDir, ".backups", name)));
-  return { vaultDir, write, git, startRebase, text, backups };
-}
-
 test.each([
   ["the vault", []],
   ["another folder, as a submodule's does", ["--separate-git-dir=.elsewhere"]],
-])("nothing is committed in a rebase, whose repository lies in %s, and all of it afterwards", async (_, gitOptions) => {
-  const { vaultDir, write, git, text } = await openInRebase(gitOptions);
-  expect((await write("new", "new")).commitSha).toBeNull();
-  git("rebase", "--abort");
-  expect(text("new")).toBe("new");
-  await write("b", "new");
-  expect((await commitSubjects(vaultDir)).slice(0, 3)).toEqual([
-    "[wiki] create b",
-    "[wiki] create new",
-    "[wiki] create other",
-  ]);
-});
-
-test("what an aborted rebase takes off the disk comes back with the next change, once", async () => {
-  const { write, git, text } = await openInRebase();
-  await write("a", "saved in the rebase");
-  await write("new", "saved too");
-  git("add", "--all");
-  git("rebase", "--abort");
-  expect(text("a")).toBe("old");
-  await write("b", "new");
-  expect([text("a"), text("new")]).toEqual(["saved in the rebase", "saved too"]);
-  expect(git("status", "--short", "--untracked-files=no").toString()).toBe("");
-
-  git("reset", "--hard", "HEAD~3");
-  await write("b", "new");
-  expect(text("a")).toBe("old");
-  expect(() => text("new")).toThrow("ENOENT");
-});
-
-test("what an aborted rebase takes off the disk replaces no newer text, and becomes a backup", async () => {
-  const { vaultDir, write, git, startRebase, text, backups } = await openInRebase();
-  await write("a", "of the first rebase");
-  git("rebase", "--abort");
-  startRebase();
-  await write("a", "of the second rebase");
-  git("rebase", "--abort");
-  writeFileSync(join(vaultDir, "a.md"), "edited since");
-  await write("b", "new");
-  expect(text("a")).toBe("edited since");
-  expect(backups()).toEqual(expect.arrayContaining(["of the first rebase", "of the second rebase"]));
-});
+])(
+  "a rebase in a repository that lies in %s gets no commit of ours, and costs nothing that was saved",
+  async (_, where) => {
+    vi.spyOn(console, "warn").mockImplementation(() => {});
+    const { base, vaultDir } = openVault();
+    const write = async (id: string, text: string) => base.confirmWrite((await base.proposeWrite(id, text)).proposalId);
+    const git = (...args: string[]) => execFileSync("git", ["-C", vaultDir, ...args], { stdio: "pipe" });
+    git("init", "--quiet", ...where);
+    await write("a", "old");
+    await write("b", "old");
+    expect(() => git("-c", "user.name=me", "-c", "user.email=me", "rebase", "--exec", "false", "HEAD~1")).toThrow(
+      "false",
+    );
+    await write("a", "saved in the rebase");
+    await write("new", "saved too");
+    git("rebase", "--abort");
+    expect([read(join(vaultDir, "a.md")), read(join(vaultDir, "new.md"))]).toEqual(["old", "saved too"]);
+    const backups = readdirSync(join(vaultDir, ".backups")).map((name) => read(join(vaultDir, ".backups", name)));
+    expect(backups).toContain("saved in the rebase");
+    await write("c", "new");
+    expect((await commitSubjects(vaultDir)).slice(0, 3)).toEqual([
+      "[wiki] create c",
+      "[wiki] create new",
+      "[wiki] create b",
+    ]);
+  },
+);
 
 test("the locks of a git that was killed in a commit don't bar the vault for ever", async () => {
   const { base, vaultDir } = openVault();

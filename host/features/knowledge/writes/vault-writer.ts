@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
 import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
@@ -9,11 +10,10 @@ import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
-import { contentDigest, pathForBackup, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
-import { gitCommit, gitLastCommit, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
+import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
+import { gitCommit, gitLastCommit, isAwayFromBranch, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
-import { MissedChanges } from "./missed-changes.ts";
 
 export interface WriteOptions extends AppendOptions {
   /** "replace" by default. */
@@ -62,26 +62,16 @@ interface SharedTurn {
 export class VaultWriter {
   readonly #vaultDir: string;
   readonly #language: () => Language;
-  readonly #queue = createSerialQueue();
+  readonly #inTurn = createSerialQueue();
   readonly #pending = new Map<string, PendingKnowledgeWrite>();
   /** It hasn't begun yet, so whoever comes may join it. */
   #nextSharedTurn: SharedTurn | null = null;
-  readonly #missed: MissedChanges;
-  /** What git has missed before this turn, as `MissedChanges` returns it. */
-  #late: ReadonlyMap<string, string> | null = null;
+  /** The message for each path that git hasn't committed yet. The next commit takes along what an earlier one missed. */
+  readonly #uncommitted = new Map<string, string>();
 
   constructor(vaultDir: string, language: () => Language) {
     this.#vaultDir = vaultDir;
-    this.#missed = new MissedChanges(vaultDir);
     this.#language = language;
-  }
-
-  /** Whatever comes back of earlier changes is there before the next one is made. */
-  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    return this.#queue(async () => {
-      this.#late = await this.#missed.take();
-      return work();
-    });
   }
 
   /** Writes nothing: the proposal waits in memory. */
@@ -164,7 +154,7 @@ export class VaultWriter {
     const written = Promise.allSettled([begun, writes.get(articleId)]).then(async () => {
       const targetPath = pathForArticle(this.#vaultDir, articleId);
       const present = backUp && (await unlessMissing(readFile(targetPath)));
-      if (present) await writeFileAtomic(pathForBackup(this.#vaultDir, randomUUID()), present);
+      if (present) await writeFileAtomic(this.#backupPath(randomUUID()), present);
       await writeFileAtomic(targetPath, content);
     });
     writes.set(articleId, written);
@@ -199,7 +189,7 @@ export class VaultWriter {
       const present = await unlessMissing(readFile(targetPath));
       if (!present) return { articleId, targetPath, commitSha: null, backupPath: null, existed: false };
 
-      const backupPath = pathForBackup(this.#vaultDir, `delete-${randomUUID()}`);
+      const backupPath = this.#backupPath(`delete-${randomUUID()}`);
       await writeFileAtomic(backupPath, present);
       await rm(targetPath);
       const commitSha = await this.#commit(commitOf([articleId], `delete ${articleId}`));
@@ -227,20 +217,31 @@ export class VaultWriter {
 
   /** Takes along what git missed before, unless that is what makes it fail. */
   async #commit(...commits: VaultCommit[]): Promise<string | null> {
-    const made = new Map(commits.flatMap(({ paths, message }) => paths.map((path) => [path, message])));
-    if (made.size === 0) return null;
-    const waiting = Map.groupBy(
-      [...(this.#late ?? [])].filter(([path]) => !made.has(path)),
-      ([, message]) => message,
-    );
+    const made = commits.flatMap(({ paths, message }) => paths.map((path) => [path, message] as const));
+    if (made.length === 0) return null;
+    for (const [path] of made) this.#uncommitted.delete(path);
+    const waiting = Map.groupBy(this.#uncommitted, ([, message]) => message);
     const late = [...waiting].map(([message, entries]) => ({ message, paths: entries.map(([path]) => path) }));
+    for (const [path, message] of made) this.#uncommitted.set(path, message);
 
     const outcome =
       (await this.#tryCommits([...late, ...commits])) ?? (late.length > 0 ? await this.#tryCommits(commits) : null);
-    if (outcome && this.#late) await this.#missed.forget();
-    // Another program may only have held a file that git refused, so it gets a second try.
-    await this.#missed.note(outcome ? new Map([...made].filter(([path]) => outcome.refused.includes(path))) : made);
-    return outcome?.commitSha ?? null;
+    if (!outcome) {
+      if (await isAwayFromBranch(this.#vaultDir)) await this.#keepCopies(made.map(([path]) => path));
+      return null;
+    }
+    this.#uncommitted.clear();
+    // Another program may only have held the file, so it gets a second try.
+    for (const [path, message] of made) if (outcome.refused.includes(path)) this.#uncommitted.set(path, message);
+    return outcome.commitSha;
+  }
+
+  /** The way back to a branch can take these files off the disk, as an aborted rebase does, and git doesn't have them. */
+  async #keepCopies(paths: readonly string[]): Promise<void> {
+    for (const path of paths) {
+      const text = await readTextIfPresent(join(this.#vaultDir, path));
+      if (text !== null) await writeFileAtomic(this.#backupPath(`uncommitted-${randomUUID()}`), text);
+    }
   }
 
   /** The files are written by now, so a failing git may cost their commit, and must not make the change a refused one. */
@@ -262,10 +263,14 @@ export class VaultWriter {
   /** Returns the path of the backup. */
   async #replace(write: PendingKnowledgeWrite, present: Buffer, reviewedContent?: string): Promise<string> {
     const content = finalContent(write, present.toString(), reviewedContent);
-    const backupPath = pathForBackup(this.#vaultDir, write.proposalId);
+    const backupPath = this.#backupPath(write.proposalId);
     await writeFileAtomic(backupPath, present);
     await writeFileAtomic(write.targetPath, content);
     return backupPath;
+  }
+
+  #backupPath(name: string): string {
+    return join(this.#vaultDir, ".backups", `${name}.md`);
   }
 }
 
