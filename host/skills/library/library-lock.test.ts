@@ -1,6 +1,8 @@
 import { spawnSync } from "node:child_process";
 import { mkdirSync, utimesSync } from "node:fs";
-import { expect, test } from "vitest";
+import { uptime } from "node:os";
+import { join } from "node:path";
+import { expect, test, vi } from "vitest";
 import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
 import { libraryPath } from "./library-files.ts";
 import { isLockRefusal, lock } from "./library-lock.ts";
@@ -16,6 +18,19 @@ test("a lock without an owner counts as dead only after a minute", async () => {
   utimesSync(folder, past, past);
   await lock(root, "report", nothing);
   await expect(lock(root, "report", nothing)).rejects.toThrow("SKILL_LOCK_BUSY");
+});
+
+test("a holder from before the machine's last start is dead, though its process id is in use again", async () => {
+  const root = createTestFolder();
+  await lock(root, "report", nothing);
+  const startedAt = Date.now() / 1_000 - uptime();
+  const writtenAt = (time: number) => utimesSync(join(libraryPath(root, "locks", "report"), "owner.json"), time, time);
+  writtenAt(startedAt + 1);
+  await expect(lock(root, "report", nothing)).rejects.toThrow("SKILL_LOCK_BUSY");
+  writtenAt(startedAt - 3_600);
+  const recover = vi.fn(nothing);
+  await lock(root, "report", recover);
+  expect(recover).toHaveBeenCalledOnce();
 });
 
 test("of many who find a dead holder at about the same time, one gets the lock and the others are refused", async () => {

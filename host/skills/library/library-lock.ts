@@ -1,6 +1,7 @@
 // A lock is a folder, whose creation succeeds for one contender only, also across processes. Nobody waits for one.
 import { randomUUID } from "node:crypto";
 import { lstat, rename, rm } from "node:fs/promises";
+import { uptime } from "node:os";
 import { join } from "node:path";
 import { z } from "zod";
 import { nonEmptyText } from "../../../shared/schemas.ts";
@@ -13,6 +14,9 @@ type SkillLockOwner = z.infer<typeof SkillLockOwner>;
 
 /** A holder writes its name at once, so a lock that has none for this long was left by a crash. */
 const OWNERLESS_GRACE_MS = 60_000;
+
+/** The clock may have been set right since the machine started. */
+const CLOCK_TOLERANCE_MS = 60_000;
 
 const busy = "SKILL_LOCK_BUSY";
 const recoveryRequired = "SKILL_LOCK_RECOVERY_REQUIRED";
@@ -79,11 +83,21 @@ async function takeOver(root: string, folder: string, recover: Recover): Promise
 async function holderOf(root: string, folder: string): Promise<{ acquisition: unknown; refusal: string | null }> {
   // Missing, unreadable and malformed all mean that the lock has no owner.
   const owner = SkillLockOwner.safeParse(await readLibraryJson(root, ownerFile(folder)).catch(() => null)).data;
-  if (owner) return { acquisition: owner.nonce, refusal: isProcessRunning(owner.pid) ? busy : null };
+  if (owner) {
+    const isHeld = isProcessRunning(owner.pid) && !(await isFromBeforeStart(ownerFile(folder)));
+    return { acquisition: owner.nonce, refusal: isHeld ? busy : null };
+  }
   const { birthtimeMs, mtimeMs } = await lstat(folder).catch((cause) => {
     throw new Error(busy, { cause });
   });
   return { acquisition: birthtimeMs, refusal: Date.now() - mtimeMs < OWNERLESS_GRACE_MS ? recoveryRequired : null };
+}
+
+/** No holder outlives a restart of the machine, after which its process id may be a stranger's. */
+async function isFromBeforeStart(path: string): Promise<boolean> {
+  const startedAt = Date.now() - uptime() * 1_000;
+  const written = await lstat(path).catch(() => null);
+  return written !== null && written.mtimeMs < startedAt - CLOCK_TOLERANCE_MS;
 }
 
 const ownerFile = (folder: string) => join(folder, "owner.json");
