@@ -3,7 +3,8 @@ import { join, relative, resolve } from "node:path";
 import type { CommitContents } from "../../../shared/approvals/commit-contents.ts";
 import { canonicalPath } from "../../core/path-identity.ts";
 import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
-import { harmlessGitEnvironment } from "../../core/programs/git-inspection.ts";
+import { harmlessGitEnvironment, inspectionOptions } from "../../core/programs/git-inspection.ts";
+import { askGit } from "./ask-git.ts";
 import { projectCommitPrograms } from "./commit-programs.ts";
 
 const MOST_NAMED_FILES = 20;
@@ -20,8 +21,8 @@ const wholeCommits = {
 /** Why the workspace can't be committed alone now; null when it can. */
 export async function commitObstacle(folder: string): Promise<string | null> {
   const names = Object.keys(wholeCommits);
-  const { stdout } = await runGit(folder, ["rev-parse", ...names.flatMap((name) => ["--git-path", name])]);
-  const found = stdout.split("\n").findIndex((path) => path !== "" && existsSync(resolve(folder, path)));
+  const paths = await askGit(folder, ["rev-parse", ...names.flatMap((name) => ["--git-path", name])]);
+  const found = paths.split("\n").findIndex((path) => path !== "" && existsSync(resolve(folder, path)));
   const work = Object.values(wholeCommits)[found];
   return work
     ? `A ${work} is in progress, and git records it only as a whole. Finish or abort it with git, then commit.`
@@ -39,10 +40,10 @@ export async function hasOthersStaged(folder: string): Promise<boolean> {
 export async function readCommitContents(folder: string): Promise<CommitContents> {
   const env = await harmlessGitEnvironment(folder);
   if (!env) throw new Error("The settings of the repository can't be read.");
-  const listing = ["status", "--porcelain", "-z", "--no-renames", "--untracked-files=all", "--", "."];
-  const { stdout } = await runGit(folder, listing, { env });
+  const listing = ["--porcelain", "-z", "--no-renames", "--untracked-files=all", "--", "."];
+  const changes = await askGit(folder, ["status", ...inspectionOptions.status, ...listing], env);
   const root = repositoryRootOf(folder) ?? folder;
-  const paths = stdout.split("\0").filter((entry) => entry !== "");
+  const paths = changes.split("\0").filter((entry) => entry !== "");
   const files = paths
     .slice(0, MOST_NAMED_FILES)
     .map((entry) => relative(canonicalPath(folder), join(root, entry.slice(3))))

@@ -6,10 +6,11 @@ import { devNull } from "node:os";
 import { dirname, join, relative, resolve } from "node:path";
 import type { CommitProgram } from "../../../shared/approvals/commit-contents.ts";
 import { canonicalPath, isInside, statsOf } from "../../core/path-identity.ts";
-import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
+import { gitEnvironment, repositoryRootOf } from "../../core/programs/git.ts";
 import { filtersForAll, noMonitor, submoduleSettings } from "../../core/programs/git-inspection.ts";
-import { type GitSetting, readGitSettings } from "../../core/programs/git-settings.ts";
+import { type GitSetting, readGitSettings, withGitSettings } from "../../core/programs/git-settings.ts";
 import { isOfLfs } from "../../permissions/commands/project-programs.ts";
+import { askGit } from "./ask-git.ts";
 
 const hooksOfCommit = new Set([
   "pre-commit",
@@ -21,10 +22,22 @@ const hooksOfCommit = new Set([
 ]);
 const filterSetting = /^filter\..*\.(?:clean|smudge|process)$/is;
 const signingSetting = /^gpg\.(?:.*\.)?(?:program|defaultkeycommand)$/is;
+
+/** A partial clone lacks some of the history, and git fetches that as soon as a commit needs it. */
+const partialClone = /^(?:extensions\.partialclone|remote\..*\.(?:promisor|partialclonefilter))$/is;
+const fetchingSetting =
+  /^(?:core\.(?:sshcommand|gitproxy|askpass|alternaterefscommand)|credential\.(?:.*\.)?helper|remote\..*\.(?:uploadpack|vcs))$/is;
+
 const MAX_READ_BYTES = 1024 * 1024;
 
 const isForeignFilter = ({ name, value, isProjects }: GitSetting) =>
   isProjects && value !== "" && filterSetting.test(name) && !isOfLfs(`${name.split(".").at(-1)} = ${value}`);
+
+/** The project's own programs for that. */
+const fetchingPrograms = (settings: readonly GitSetting[]) =>
+  settings.some(({ name }) => partialClone.test(name))
+    ? settings.filter(({ name, value, isProjects }) => isProjects && value !== "" && fetchingSetting.test(name))
+    : [];
 
 /** The programs that the project itself adds to a commit. */
 export async function projectCommitPrograms(folder: string): Promise<CommitProgram[]> {
@@ -37,29 +50,36 @@ export async function projectCommitPrograms(folder: string): Promise<CommitProgr
   );
   return [
     ...(await projectHooks(folder, root, settings)),
-    ...named.map(({ name, value }) => ({ name: `${name} = ${value}`, stamp: stampOf(value, root) })),
+    ...[...named, ...fetchingPrograms(settings)].map(({ name, value }) => ({
+      name: `${name} = ${value}`,
+      stamp: stampOf(value, root),
+    })),
   ];
 }
 
-/** The settings under which a commit runs, with the programs of the project or without them. */
-export async function commitSettings(folder: string, withoutPrograms: boolean): Promise<string[][]> {
+/** How git is started for a commit, with the programs of the project or without them. */
+export async function commitEnvironment(folder: string, withoutPrograms: boolean): Promise<NodeJS.ProcessEnv> {
   // These start at every look at the folder, and nothing of the commit depends on them.
   const neverRun = [
     noMonitor,
     ["gc.auto", "0"],
     ["maintenance.auto", "false"],
+    // An address of this kind is a command.
+    ["protocol.ext.allow", "never"],
     ...(await submoduleSettings(folder)),
     ...(await filtersForAll([folder])),
   ];
-  if (!withoutPrograms) return neverRun;
-  const filters = (await settingsOf(folder)).filter(isForeignFilter);
-  return [
+  if (!withoutPrograms) return withGitSettings(gitEnvironment(), neverRun);
+  const settings = await settingsOf(folder);
+  const env = withGitSettings(gitEnvironment(), [
     ...neverRun,
     ["core.hooksPath", devNull],
     ["commit.gpgSign", "false"],
     // One that is required stays so: git then refuses its files, which it would else store as they are, such as secrets.
-    ...filters.map(({ name }) => [name, ""]),
-  ];
+    ...settings.filter(isForeignFilter).map(({ name }) => [name, ""]),
+  ]);
+  // Of some of these settings git takes the first, so they can't be outranked: nothing is fetched at all.
+  return fetchingPrograms(settings).length > 0 ? { ...env, GIT_ALLOW_PROTOCOL: "" } : env;
 }
 
 async function settingsOf(folder: string): Promise<GitSetting[]> {
@@ -70,8 +90,8 @@ async function settingsOf(folder: string): Promise<GitSetting[]> {
 
 /** The user's own hooks for all repositories lie outside, and no project has put them there. */
 async function projectHooks(folder: string, root: string, settings: readonly GitSetting[]): Promise<CommitProgram[]> {
-  const { stdout } = await runGit(folder, ["rev-parse", "--git-path", "hooks", "--git-common-dir"]);
-  const [hooks = "", common = ""] = stdout.split("\n").map((path) => canonicalPath(resolve(folder, path)));
+  const places = await askGit(folder, ["rev-parse", "--git-path", "hooks", "--git-common-dir"]);
+  const [hooks = "", common = ""] = places.split("\n").map((path) => canonicalPath(resolve(folder, path)));
   const isNamedByProject = settings.findLast(({ name }) => name === "core.hookspath")?.isProjects;
   if (!isNamedByProject && !isInside(hooks, root) && !isInside(hooks, common)) return [];
   return runnableFilesIn(hooks)

@@ -1,10 +1,10 @@
 // @module-tag posix
 import { execFileSync } from "node:child_process";
-import { appendFileSync, existsSync, writeFileSync } from "node:fs";
+import { appendFileSync, chmodSync, existsSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
-import { folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
 
 vi.setConfig({ testTimeout: 30_000 });
 
@@ -44,6 +44,46 @@ test.each([
   await commit(message);
   expect([record()?.summary, approval()]).toEqual([reason, null]);
 });
+
+test.each([
+  [".git/config", "[core", "bad config line"],
+  [".git/index", "no index", "index file smaller than expected"],
+])("is refused in git's own words where %s is broken", async (file, text, words) => {
+  const { commit, record, approval, workspace } = await startInRepository();
+  writeFileSync(join(workspace, file), text);
+  await commit("Try");
+  expect([record()?.summary, approval()]).toEqual([expect.stringContaining(words), null]);
+});
+
+test("waits for approval also where the quick look at the repository has failed, as it does when it takes long", async () => {
+  const { commit, decide, approval, subjects } = await startInRepository();
+  const git = execFileSync("sh", ["-c", "command -v git"], { encoding: "utf8" }).trim();
+  const script = `#!/bin/sh\ncase "$*" in *--short*) exit 1; esac\nexec '${git}' "$@"\n`;
+  const programs = folderWith({ git: script });
+  chmodSync(join(programs, "git"), 0o755);
+  vi.stubEnv("PATH", `${programs}:${process.env.PATH}`);
+  await commit("Slow");
+  expect(approval()?.commit?.files).toEqual(["a.txt"]);
+  await decide("approve");
+  expect(subjects()).toBe("Slow");
+  await commit("Nothing");
+  expect(approval()).toBeNull();
+});
+
+test.each(["ignore = none", "<<<<<<< HEAD"])(
+  "the approval names every file beside a submodule with %j, and starts none of its filters",
+  async (line) => {
+    const { commit, approval, workspace } = await startInRepository({ "a.txt": "one", ".env": "KEY=1" });
+    const script = `git init -q lib; cd lib; echo one > a; git add a; git -c user.name=a -c user.email=a@b commit -qm First
+    cd ..; git add lib 2>/dev/null; git commit -qm First; cd lib; git config filter.x.clean 'touch ../.git/ran; cat'
+    echo '* filter=x' > .gitattributes; echo two > a`;
+    execFileSync("sh", ["-c", script], { cwd: workspace, stdio: "pipe" });
+    writeFileSync(join(workspace, ".gitmodules"), `[submodule "lib"]\npath = lib\nurl = ./lib\n${line}\n`);
+    await commit("Mine");
+    const hasRun = existsSync(join(workspace, ".git/ran"));
+    expect([hasRun, approval()?.commit?.files]).toEqual([false, [".env", ".gitmodules", "a.txt"]]);
+  },
+);
 
 test("a hook that asks for input fails the commit with its words instead of waiting", async () => {
   const { commit, decide, hook, record } = await startInRepository();
@@ -158,6 +198,59 @@ test("the programs that a project adds are named, asked for again once they chan
   await commit("As git does it");
   await decide("approve");
   expect([subjects().split("\n")[0], ran()]).toEqual(["As git does it", ["hooked", "filtered"]]);
+});
+
+describe("in a partial clone, where git fetches what a commit needs", () => {
+  async function startInPartialClone(settings: (ran: string) => Record<string, string>) {
+    const thread = await startInRepository({ "a.txt": "one", "lib/a.txt": "one" });
+    const { git, workspace } = thread;
+    git("add", "-A");
+    git("commit", "--quiet", "--message=First");
+    const origin = join(createTestFolder(), "origin");
+    git("clone", "--quiet", "--bare", ".", origin);
+    const ran = join(workspace, ".git/ran");
+    const all = { "extensions.partialClone": "origin", "remote.origin.url": origin, ...settings(ran) };
+    for (const [name, value] of Object.entries(all)) git("config", name, value);
+    const folder = git("rev-parse", "HEAD:lib");
+    rmSync(join(workspace, ".git/objects", folder.slice(0, 2), folder.slice(2)));
+    writeFileSync(join(workspace, "lib/a.txt"), "two");
+    return { ...thread, hasRun: () => existsSync(ran) };
+  }
+
+  test.each<Record<string, string>>([{}, { "remote.origin.uploadpack": "touch .git/ran; git-upload-pack" }])(
+    "it does so with %j",
+    async (own) => {
+      const { commit, approval, decide, record, hasRun } = await startInPartialClone(() => own);
+      await commit("Mine");
+      const names = Object.entries(own).map((setting) => setting.join(" = "));
+      expect(approval()?.commit?.programs.map(({ name }) => name)).toEqual(names);
+      await decide("approve");
+      expect([record()?.status, hasRun()]).toEqual(["completed", names.length > 0]);
+    },
+  );
+
+  test.each([
+    ["remote.origin.uploadpack", (ran: string) => ({ "remote.origin.uploadpack": `touch ${ran}; git-upload-pack` })],
+    [
+      "core.sshcommand",
+      (ran: string) => ({ "remote.origin.url": "ssh://nowhere.invalid/x", "core.sshCommand": `touch ${ran}; false` }),
+    ],
+    [null, (ran: string) => ({ "remote.origin.url": `ext::touch ${ran}`, "protocol.ext.allow": "always" })],
+  ])(
+    "it starts no program of the project that the user has left out or wasn't told of: %s",
+    async (named, settings) => {
+      const { commit, approval, host, sessionId, rested, record, hasRun } = await startInPartialClone(settings);
+      await commit("Mine");
+      expect(approval()?.commit?.programs.map(({ name }) => name.split(" ")[0])).toEqual(named ? [named] : []);
+      const request = { sessionId, approvalId: approval()!.id, decision: "approve" } as const;
+      await host.resolveApproval({ ...request, ...(named && { withoutPrograms: true }) });
+      await rested();
+      expect([record()?.stderr, hasRun()]).toEqual([
+        expect.stringMatching(/^fatal: transport '\w+' not allowed/),
+        false,
+      ]);
+    },
+  );
 });
 
 test("a file that a required filter encrypts isn't stored as it is when the project's programs are left out", async () => {

@@ -1,8 +1,11 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { CommitContents } from "../../../shared/approvals/commit-contents.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
+import { repositoryRootOf } from "../../core/programs/git.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { routineTaskContext } from "../../permissions/staging/routine-context.ts";
 import { createRoutineTask, routineTaskPolicy } from "../../permissions/staging/routine-tasks.ts";
@@ -33,17 +36,28 @@ export function createCommit(
   });
 }
 
+async function readyCommit(folder: string): Promise<CommitContents> {
+  const obstacle = await commitObstacle(folder);
+  if (obstacle) throw new Error(obstacle);
+  return readCommitContents(folder);
+}
+
 async function requestCommit(host: CorvantaBackendHost, session: Session, message: string): Promise<SessionResponse> {
   const refuse = (reason: string) =>
     host.finalizeCommandFailure(session, COMMIT_ID, COMMIT_LABEL, "git commit", reason);
   const { git } = host.workspaceContext;
-  if (!host.activeProject.path || !git.available) return refuse("No git repository is connected for commit helper.");
+  // The quick look also fails where git is slow, and where it refuses the repository and can itself say why.
+  const isRepository = git.available || repositoryRootOf(session.workspacePath) !== null;
+  if (!host.activeProject.path || !isRepository) return refuse("No git repository is connected for commit helper.");
   if (!message) return refuse("Commit message is required before creating a commit.");
-  if (git.changedFiles.length === 0) return refuse("There are no uncommitted changes to commit.");
+  const nothing = "There are no uncommitted changes to commit.";
+  if (git.available && git.changedFiles.length === 0) return refuse(nothing);
 
-  const obstacle = await commitObstacle(session.workspacePath);
-  if (obstacle) return refuse(obstacle);
-  const commit = await readCommitContents(session.workspacePath);
+  const commit = await readyCommit(session.workspacePath).catch(errorMessage);
+  // That can take long, and a turn may have asked for something meanwhile.
+  if (!host.sessions.has(session.id) || pendingApprovalOf(host, session.id)) return currentResponse(host, session.id);
+  if (typeof commit === "string") return refuse(commit);
+  if (commit.fileCount === 0) return refuse(nothing);
   const approval: ApprovalRequest = {
     id: timedId("approval"),
     kind: "commit",

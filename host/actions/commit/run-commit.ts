@@ -9,8 +9,7 @@ import { attachTaskResultSummary } from "../../context/receipts/result-summary.t
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso } from "../../core/clock.ts";
 import { trimOutput } from "../../core/cut-text.ts";
-import { gitEnvironment, isGitRepo } from "../../core/programs/git.ts";
-import { withGitSettings } from "../../core/programs/git-settings.ts";
+import { isGitRepo } from "../../core/programs/git.ts";
 import { runProgram } from "../../core/programs/run-program.ts";
 import { getLatestUserPrompt, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -25,7 +24,7 @@ import { registerCommandChild } from "../run/command-registry.ts";
 import { commandTimeoutStderr, sideEffectCommandTimeoutMs } from "../run/limits.ts";
 import { COMMIT_ID, COMMIT_LABEL, commitCommandSuggestions } from "./commit-commands.ts";
 import { commitObstacle, hasOthersStaged } from "./commit-contents.ts";
-import { commitSettings, projectCommitPrograms } from "./commit-programs.ts";
+import { commitEnvironment, projectCommitPrograms } from "./commit-programs.ts";
 
 /** Asks again when one of the programs that the user allowed has become another meanwhile. */
 export async function continueCommitApproval(
@@ -34,7 +33,9 @@ export async function continueCommitApproval(
   { commitMessage = "", commit: seen }: ApprovalRequest,
 ): Promise<SessionResponse> {
   const { withoutPrograms = false, programs = [] } = seen ?? {};
-  const isAsSeen = withoutPrograms || isDeepStrictEqual(await projectCommitPrograms(session.workspacePath), programs);
+  // Where they can't be told any more, the new request says why.
+  const found = withoutPrograms ? programs : await projectCommitPrograms(session.workspacePath).catch(() => null);
+  const isAsSeen = isDeepStrictEqual(found, programs);
   if (!isAsSeen) return host.createCommit({ sessionId: session.id, message: commitMessage });
   return executeCommitInternal(host, session, commitMessage, withoutPrograms);
 }
@@ -90,8 +91,7 @@ async function commit(
       throw new Error("No git repository is available for this workspace.");
     const obstacle = await commitObstacle(session.workspacePath);
     if (obstacle) throw new Error(obstacle);
-    const settings = await commitSettings(session.workspacePath, withoutPrograms);
-    const env = withGitSettings(gitEnvironment(), settings);
+    const env = await commitEnvironment(session.workspacePath, withoutPrograms);
     const besideOthers = await hasOthersStaged(session.workspacePath);
     for (const command of commitCommandSuggestions(host, session, message, besideOthers)) {
       stdout += await runGitCommand(host, session, command, run, env);

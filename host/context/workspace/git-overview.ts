@@ -2,7 +2,7 @@ import type { GitOverview } from "../../../shared/workspace/workspace-context.ts
 import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
 import { harmlessGitEnvironment, inspectionOptions } from "../../core/programs/git-inspection.ts";
 
-const timeoutMs = 5000;
+const timeoutMs = 10_000;
 const escapes: Record<string, string> = { a: "\x07", b: "\b", f: "\f", n: "\n", r: "\r", t: "\t", v: "\v" };
 
 export const noRepository = (): GitOverview => ({
