@@ -12,19 +12,21 @@ export { errorReason };
 /** Shows what failed above the conversation; `lead` says what was tried. The caller renders. */
 export function setRuntimeError(lead: string, error: unknown, unsentText = ""): void {
   console.error(`${lead}:`, error);
-  state.lastError = { lead, reason: errorReason(error), unsentText };
+  // Nothing else holds what an earlier notice has kept.
+  const kept = new Set([state.lastError?.unsentText, unsentText].filter(Boolean));
+  state.lastError = { lead, reason: errorReason(error), unsentText: [...kept].join("\n\n") };
 }
 
-/** With `lead`, only what that attempt has reported goes. */
+/** With `lead`, only what that attempt has reported goes. A notice with an unsent text stays until the user dismisses it. */
 export function clearRuntimeError(lead = state.lastError?.lead): void {
-  if (state.lastError?.lead === lead) state.lastError = null;
+  if (state.lastError?.lead === lead && !state.lastError?.unsentText) state.lastError = null;
 }
 
 export function drawErrorNotice(): void {
   const error = state.lastError;
   el.errorNotice.hidden = !error;
   const dismiss = () => {
-    clearRuntimeError();
+    state.lastError = null;
     drawErrorNotice();
   };
   draw(

@@ -47,8 +47,8 @@ export function renderExpertPreparationRetry(
       label: t("retry"),
       isCurrentSession,
       resume(request) {
-        // What is told of the attempt before would outlive its cause. An unsent prompt is kept nowhere else.
-        if (!state.lastError?.unsentText) clearRuntimeError();
+        // What is told of the attempt before would outlive its cause.
+        clearRuntimeError();
         renderPlace("errorNotice");
         return corvantaApi.resumePausedSubmission(request);
       },
