@@ -1,8 +1,9 @@
 import { render as draw, html } from "lit-html";
-import { afterEach, beforeAll, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { page as screen, userEvent } from "vitest/browser";
 import type { Session } from "../../shared/session/session.ts";
 import { getComposerText, setComposerText } from "../composer/editing/composer-text.ts";
+import { joinComposer, neighbours } from "../composer/neighbours.ts";
 import { bindStarterSkill, syncThreadStarterSkillBinding } from "../composer/starter/starter-draft.ts";
 import { closeMenusAndSurfaces, openSecondarySurface } from "../shell/chrome/navigation.ts";
 import { openPluginPanel } from "../shell/chrome/panels/plugin-panels.ts";
@@ -160,6 +161,22 @@ test("a thread that a panel needs takes over the draft of the welcome surface, w
   expect([state.session.id, state.activeComposerSkillId]).toEqual(["made", "ppt-corvanta"]);
   expect(setSessionModelPreference).toHaveBeenCalledWith({ sessionId: "made", preference });
   bindStarterSkill(null);
+});
+
+test("a thread that a panel needs begins on the model that the composer shows, or without it", async () => {
+  const error = vi.spyOn(console, "error").mockImplementation(() => {});
+  onTestFinished(() => error.mockRestore());
+  const shown = { modelId: "offered", reasoningEffort: null };
+  const { currentAccountModelPreference } = neighbours;
+  onTestFinished(() => joinComposer({ currentAccountModelPreference }));
+  joinComposer({ currentAccountModelPreference: () => shown });
+  const setSessionModelPreference = vi.fn(() => Promise.reject(new Error("The model is not available.")));
+  Object.assign(corvantaApi, { createSessionDraft: async () => storedSession("next"), setSessionModelPreference });
+  openNewThreadModal();
+  state.session = { ...state.session!, modelPreference: { modelId: "withdrawn", reasoningEffort: null } };
+  await page.ensureThread();
+  expect(setSessionModelPreference).toHaveBeenCalledWith({ sessionId: "next", preference: shown });
+  expect(state.session.id).toBe("next");
 });
 
 test("a frame loads each tab when it is first chosen, ends a tab's work when it is left, and respects its veto", async () => {

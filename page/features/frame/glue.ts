@@ -1,10 +1,13 @@
 // The window as the features see it.
+
+import type { ModelPreference } from "../../../shared/account/model-preference.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import { openApprovalView } from "../../approvals/glue.ts";
 import { handToComposer, useCapabilityHubSkill } from "../../capabilities/catalog/hand-off.ts";
 import { feishuAccountPreflight, preflightServices } from "../../capabilities/preflights/glue.ts";
 import { setComposerText } from "../../composer/editing/composer-text.ts";
+import { neighbours } from "../../composer/neighbours.ts";
 import { handleFeedInteraction } from "../../conversation/frame/feed-clicks.ts";
 import { filmAddress, pictureAddress, thumbnailAddress } from "../../conversation/media/local-image.ts";
 import { openSecondarySurface } from "../../shell/chrome/navigation.ts";
@@ -125,9 +128,10 @@ export const windowServices = (): Omit<PageServices, "open" | "load"> => ({
 async function ensureThread(): Promise<void> {
   if (state.activeSessionId !== null) return;
   const welcome = state.session;
+  // The chosen model may have been withdrawn since; the composer then shows another.
+  const preference = welcome?.modelPreference && neighbours.currentAccountModelPreference();
   const draft = await corvantaApi.createSessionDraft(workspacePath() || undefined);
-  const preference = welcome?.modelPreference;
-  if (preference) await corvantaApi.setSessionModelPreference({ sessionId: draft.id, preference });
+  if (preference) await keepModel(draft.id, preference);
   if (state.session !== welcome) return;
   const { threadStarterPosterSessionId } = state;
   applySessionView(draft);
@@ -135,6 +139,15 @@ async function ensureThread(): Promise<void> {
   state.threadStarterPosterSessionId = threadStarterPosterSessionId && draft.id;
   await refreshBootstrap(true);
   render();
+}
+
+/** The thread works without it, on the account's default. */
+async function keepModel(sessionId: string, preference: ModelPreference): Promise<void> {
+  try {
+    await corvantaApi.setSessionModelPreference({ sessionId, preference });
+  } catch (error) {
+    console.error("The new thread doesn't keep the chosen model:", error);
+  }
 }
 
 function isPending({ id, sessionId }: ApprovalRequest): boolean {
