@@ -1,6 +1,6 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { errorReason } from "../../../shared/text/error-message.ts";
-import { createModal, showModalOnce } from "./modal.ts";
+import { createModal, type Opening, showModalOnce } from "./modal.ts";
 
 export interface DialogAction<Answer extends string> {
   answer: Answer;
@@ -17,7 +17,7 @@ export interface DialogAction<Answer extends string> {
   run?(values: FormData): string | void | Promise<string | undefined> | Promise<void>;
 }
 
-export interface DialogOptions<Answer extends string> {
+export interface DialogOptions<Answer extends string> extends Opening {
   title: string;
   text?: string;
   className?: string;
@@ -27,8 +27,6 @@ export interface DialogOptions<Answer extends string> {
   actions: readonly DialogAction<Answer>[];
   /** Closes the dialog without an answer: a panel's `whileShown()`, for one. */
   signal?: AbortSignal;
-  /** It opens by itself: at first it takes no press, and no button has the focus. */
-  isUnasked?: boolean;
 }
 
 export interface Dialog<Answer extends string> {
@@ -49,7 +47,7 @@ let lastId = 0;
 
 /** Like `askInDialog`, for a caller that draws the dialog again or closes it. */
 export function openDialog<Answer extends string>(options: DialogOptions<Answer>): Dialog<Answer> {
-  const { title, text, className = "", content, actions, signal, isUnasked } = options;
+  const { title, text, className = "", content, actions, signal, isUnasked, isCostly } = options;
   const dialog = createModal(`dialog ${className}`, dismiss);
   const form = Object.assign(document.createElement("form"), { id: `dialog-form-${++lastId}` });
   // A field named "id" would hide the form's own.
@@ -141,7 +139,7 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
   });
   signal?.addEventListener("abort", closeUnanswered);
   draw();
-  showModalOnce(dialog, isUnasked);
+  showModalOnce(dialog, { isUnasked, isCostly });
   if (signal?.aborted) close();
   return { form, answer: answer.promise, render: draw, close };
 }

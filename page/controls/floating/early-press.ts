@@ -8,6 +8,8 @@ interface Exceptions {
   apart?: readonly HTMLElement[];
   /** Keys are refused for so much longer. */
   keysMs?: number;
+  /** Clicks count at once: only keys may be meant for what was there before. */
+  takesClicks?: boolean;
 }
 
 /**
@@ -16,7 +18,7 @@ interface Exceptions {
  * call at each draw with what the place shows, or with null.
  */
 export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}): (shown: unknown) => void {
-  const { apart = [], keysMs = 0 } = exceptions;
+  const { apart = [], keysMs = 0, takesClicks = false } = exceptions;
   let readableAt = 0;
   let pressedAt = Number.POSITIVE_INFINITY;
   let lastTyped: KeyboardEvent | undefined;
@@ -47,7 +49,7 @@ export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}
     const question = {};
     latest = question;
     readableAt = Number.POSITIVE_INFINITY;
-    place.ariaDisabled = "true";
+    if (!takesClicks) place.ariaDisabled = "true";
     // A busy page draws the place much later than it makes it.
     for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
     if (latest !== question) return;
@@ -58,7 +60,9 @@ export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}
 
   for (const part of apart) part.ariaDisabled = "false";
   place.addEventListener("pointerdown", ({ timeStamp }) => (pressedAt = timeStamp), true);
-  for (const type of ["mousedown", "click"] as const) place.addEventListener(type, refusePress, true);
+  if (!takesClicks) {
+    for (const type of ["mousedown", "click"] as const) place.addEventListener(type, refusePress, true);
+  }
   place.addEventListener("keydown", refuseKey, true);
   return (shown) => {
     if (shown === current) return;

@@ -9,17 +9,20 @@ export function createModal(className: string, dismiss: (cause: Event) => void):
   return dialog;
 }
 
-/**
- * Shows a dialog for once: it leaves the page when it closes. One that opens unasked takes no press at first, and no button
- * has the focus.
- */
-export function showModalOnce(dialog: HTMLDialogElement, isUnasked = false): void {
+export interface Opening {
+  /** It opens by itself: at first it takes no press, and no button has the focus. */
+  isUnasked?: boolean | undefined;
+  /** Its answer costs the user something: at first it takes no key, as the user may be typing on. */
+  isCostly?: boolean | undefined;
+}
+
+/** Shows a dialog for once: it leaves the page when it closes. */
+export function showModalOnce(dialog: HTMLDialogElement, { isUnasked = false, isCostly = false }: Opening = {}): void {
   dialog.addEventListener("close", () => dialog.remove());
   document.body.append(dialog);
   dialog.showModal();
-  if (!isUnasked) return;
-  dialog.focus();
-  holdEarlyPresses(dialog)(dialog);
+  if (isUnasked) dialog.focus();
+  if (isUnasked || isCostly) holdEarlyPresses(dialog, { takesClicks: !isUnasked })(dialog);
 }
 
 /** Opens or closes a dialog as its flag in the state says; calling it again changes nothing. */

@@ -478,7 +478,7 @@ test("only the press that asked for a question is answered by it", async () => {
     ask("asked for");
   });
   await expect.poll(focused).toBe("开始生成");
-  await userEvent.keyboard("{Enter}");
+  await userEvent.click(screen.getByRole("button", { name: "开始生成" }));
   await expect.poll(() => answers).toEqual([{ requestId: "asked for", confirmed: true }]);
 
   await press(() => ask("by itself"));

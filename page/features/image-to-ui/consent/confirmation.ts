@@ -33,6 +33,7 @@ export async function confirmInDialog(
       { answer: "cancel", label: cancel },
       { answer: "confirm", label: confirm },
     ],
+    isCostly: true,
     ...how,
   });
   form.closest("dialog")!.role = "alertdialog";

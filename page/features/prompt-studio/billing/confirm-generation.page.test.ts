@@ -67,6 +67,18 @@ test("a held Enter that opened the dialog does not pay", async () => {
   expect(await answer).toBe(true);
 });
 
+test("a price that comes quickly meets the user's typing: no key of it pays, and a click does", async () => {
+  // The dialog stays unread until its first frame.
+  vi.useFakeTimers({ toFake: ["requestAnimationFrame"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { answer } = await order();
+  await expect.element(confirm).toHaveFocus();
+  await userEvent.keyboard("{Enter}in a tree");
+  expect(dialogs()).toBe(1);
+  await confirm.click();
+  expect(await answer).toBe(true);
+});
+
 test("a price that comes late opens at once, but not under a user who clicks, and Tab leads to its buttons", async () => {
   vi.useFakeTimers({ toFake: ["performance", "setTimeout"] });
   onTestFinished(() => void vi.useRealTimers());

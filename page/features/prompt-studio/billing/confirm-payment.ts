@@ -57,7 +57,7 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
   whenDialogMayOpen(TYPING_PAUSE_MS, (isUnasked) => {
     if (finishOpen !== finish) return;
     addEventListener("keydown", takeEscape, { capture: true });
-    showModalOnce(dialog, isUnasked);
+    showModalOnce(dialog, { isUnasked, isCostly: true });
   });
   return answer.promise;
 }
