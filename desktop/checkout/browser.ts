@@ -46,11 +46,16 @@ export interface BrowserOptions {
   fakeMicrophone?: "beep" | (string & {});
 }
 
+/** Tells the window that the browser was started with from those that it opens by itself. */
+export function startAddress({ look, icon = "data:," }: Pick<BrowserOptions, "look" | "icon">): string {
+  const startPage = `<html style="background:${look.background}"><title>Corvanta</title><link rel="icon" href="${icon}">`;
+  return `data:text/html,${encodeURIComponent(startPage)}`;
+}
+
 /** Starts the browser on the profile with one empty window that has neither tabs nor an address bar. */
 export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
   prepareBrowserProfile(options.profile, options.applicationOrigin);
-  const { x, y, width, height, background, isDarkerThanDesktop } = options.look;
-  const startPage = `<html style="background:${background}"><title>Corvanta</title><link rel="icon" href="${options.icon ?? "data:,"}">`;
+  const { x, y, width, height, isDarkerThanDesktop } = options.look;
   return chromium.launchPersistentContext(options.profile, {
     executablePath: findBrowser(),
     headless: options.hidden,
@@ -66,7 +71,7 @@ export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
     handleSIGTERM: false,
     handleSIGHUP: false,
     args: [
-      `--app=data:text/html,${encodeURIComponent(startPage)}`,
+      `--app=${startAddress(options)}`,
       `--window-size=${width},${height}`,
       ...(x === undefined ? [] : [`--window-position=${x},${y}`]),
       "--disable-blink-features=AutomationControlled",

@@ -87,6 +87,13 @@ test("a guarded window closes only when the guard agrees, and reloads without as
   expect(outcome).toEqual({ afterReload: 0, textAfterRefusal: "Work", questions: 2 });
 });
 
+test("a page that the browser opened by itself at its start is closed, and never taken for the window", {
+  timeout: 180_000,
+}, () => {
+  const outcome = outcomeOf("unasked-page.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")));
+  expect(outcome).toEqual(["pages://page/index.html"]);
+});
+
 test("the browser keeps nothing that was typed, forgets what it had saved, and asks the user for nothing", {
   timeout: 180_000,
 }, () => {

@@ -13,7 +13,7 @@ import type {
   SystemPrograms,
   WindowOptions,
 } from "../desktop-runtime.ts";
-import { type BrowserOptions, startBrowser } from "./browser.ts";
+import { type BrowserOptions, startAddress, startBrowser } from "./browser.ts";
 import { BrowserWindow } from "./browser-window.ts";
 import { createDialogs } from "./dialogs/dialogs.ts";
 import { isServedAddress, ownAddress, schemeOrigin } from "./pages/addresses.ts";
@@ -71,6 +71,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   }
   let dark = true;
   let browser: Promise<BrowserContext> | undefined;
+  /** The empty window of the browser's start, until the application opens its first one in it. */
+  let startPage: Page | undefined;
   let browserVersion = "unknown";
   let instance: SingleInstance | undefined;
   let quitting = false;
@@ -153,12 +155,16 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   }
 
   async function prepareBrowser(): Promise<BrowserContext> {
+    const look = readWindowLook(lookFile);
     const context = await startBrowser({
       ...options,
       profile: join(options.profile, "browser"),
       applicationOrigin: schemeOrigin(options.applicationScheme),
-      look: readWindowLook(lookFile),
+      look,
     });
+    const address = startAddress({ ...options, look });
+    const pages = context.pages();
+    startPage = pages.find((page) => page.url() === address) ?? pages[0] ?? (await context.newPage());
     browserVersion = context.browser()?.version() ?? browserVersion;
     await Promise.all([
       context.exposeBinding("corvantaDesktop", ({ page, frame }, message: PageMessage) =>
@@ -169,15 +175,17 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
         ({ origin }) => origins.has(origin),
         (route, request) => answerWith(route, request.url(), origins.get(new URL(request.url()).origin)!, schemes),
       ),
-      readScreens(context),
+      readScreens(context, startPage),
     ]);
     await guardNavigations(context, (page = mainPage()) => page && windows.get(page)?.options);
+    // Not before: what is set for all pages fails when one of them closes meanwhile.
     context.on("page", closeUnasked);
+    const unasked = context.pages().filter((page) => page !== startPage);
+    await Promise.all(unasked.map(closeUnasked));
     return context;
   }
 
-  async function readScreens(context: BrowserContext): Promise<void> {
-    const page = context.pages()[0] ?? (await context.newPage());
+  async function readScreens(context: BrowserContext, page: Page): Promise<void> {
     const devtools = await context.newCDPSession(page);
     const { screenInfos } = await devtools.send("Emulation.getScreenInfos");
     await devtools.detach();
@@ -224,9 +232,9 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
 
   let openingWindows = 0;
   /** A popup, or a window that the browser opens for a key of its own. */
-  function closeUnasked(page: Page): void {
+  async function closeUnasked(page: Page): Promise<void> {
     // It has closed by itself when this fails.
-    if (openingWindows === 0) page.close().catch(() => {});
+    if (openingWindows === 0) await page.close().catch(() => {});
   }
 
   async function openPage(context: BrowserContext): Promise<Page> {
@@ -243,7 +251,9 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
     for (const { pattern, rewrite } of cookieRules.splice(0)) {
       await context.route(pattern, (route) => rewriteCookies(route, rewrite));
     }
-    const page = context.pages().find((unused) => !windows.has(unused)) ?? (await openPage(context));
+    const unused = startPage;
+    startPage = undefined;
+    const page = unused && !unused.isClosed() ? unused : await openPage(context);
     const window = await BrowserWindow.open(page, windowOptions, largeAnswers.pack);
     if (!options.hidden) window.followRealFocus();
     windows.set(page, { window, options: windowOptions });
