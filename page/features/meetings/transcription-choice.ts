@@ -21,6 +21,7 @@ async function chooseTranscription({ page }: Assistant, view: ChoiceView): Promi
       { answer: "transcribe", label: view.confirmLabel },
     ],
     signal: page.whileShown(),
+    isCostly: true,
   });
   return answer ?? "cancel";
 }
