@@ -12,7 +12,6 @@ import {
   inspectionOptions,
   noMonitor,
   noRefresh,
-  plainDiffsAnywhere,
   plainDiffsForAll,
   submoduleSettings,
   summarizeIndex,
@@ -92,9 +91,6 @@ const readsSettings = /^(?:config|rev-parse --git-path) /;
 const startsHooks = /^(?:diff|describe|branch|tag|reflog)(?: |$)/;
 
 const patchOptions = / (?:--binary|-U\d+)(?= |$)/g;
-/** A variable or another command decides in which folder git works. */
-const leadsGitOn = /\b(?:cd|pushd)\s[^;&|\n]*[$`]|(?:\s-C|--git-dir|--work-tree|\bGIT_(?:DIR|WORK_TREE))[\s=]\S*[$`]/;
-
 /**
  * Compilers, too, start git to learn the version of what they build, and scripts of the project commit. A filter that
  * was off for those would let secrets into a commit, which git would call a success.
@@ -125,10 +121,7 @@ async function quietGit(
   const isTold = !isFullAccess || (places.isTold && !/[$`]/.test(command));
   const told = gits.map((git) => git.slice(actionIndex(git)).join(" "));
   const diffOptions = told.flatMap((text) => (text.startsWith("diff ") && text.match(patchOptions)) || []);
-  const withPlainDiffs = withGitSettings(
-    { ...environment, [diffOptionsVariable]: diffOptions.join("") },
-    isFullAccess && (!places.isTold || leadsGitOn.test(command)) ? [plainDiffsAnywhere] : [],
-  );
+  const withDiffOptions = { ...environment, [diffOptionsVariable]: diffOptions.join("") };
   if (!gits.every(onlyLooks)) {
     const entered = [...folders, ...places.found];
     const settings = await Promise.all([
@@ -136,9 +129,9 @@ async function quietGit(
       plainDiffsForAll(entered),
       isTold ? filtersForAll(entered, entered.flatMap(knownSubmodules)) : [],
     ]);
-    return { ...withGitSettings(withPlainDiffs, [noMonitor, ...settings.flat()]), ...noRefresh };
+    return { ...withGitSettings(withDiffOptions, [noMonitor, ...settings.flat()]), ...noRefresh };
   }
-  const env = await harmlessForAll(folders, withPlainDiffs, {
+  const env = await harmlessForAll(folders, withDiffOptions, {
     others: places.found,
     isTold,
     tellsHooks: told.some((text) => readsSettings.test(text)) && !told.some((text) => startsHooks.test(text)),

@@ -22,20 +22,25 @@ export const diffOptionsVariable = "CORVANTA_DIFF_OPTIONS";
  * Nothing unsets such a program, and git fails of an empty one, so this writes what git itself would. Git gives it two
  * files, which it compares as git has stored them or would store them. Whoever reads along may stop early.
  */
-const plainDiff = `f() { trap "" PIPE; path=$1; from=a/$1; to=b/\${8:-$1}; mode=
-  store=$(mktemp -d); objects=$(git rev-parse --git-path objects)
-  export GIT_ALTERNATE_OBJECT_DIRECTORIES="$(cd "$objects" && pwd)" GIT_OBJECT_DIRECTORY="$store"
+const plainDiff = `f() (
+  case $4,$7 in
+    .,*|*,.|10*,10*|12*,12*|16*,16*) ;;
+    *) f "$1" "$2" "$3" "$4" /dev/null . . && f "$1" /dev/null . . "$5" "$6" "$7"; exit; esac
+  trap "" PIPE; from=a/$1; to=b/\${8:-$1}; mode=
+  objects=$(git rev-parse --git-path objects) && objects=$(cd "$objects" && pwd) && store=$(mktemp -d) || exit
+  export GIT_ALTERNATE_OBJECT_DIRECTORIES="$objects" GIT_OBJECT_DIRECTORY="$store"
   blob() { case $3:$2 in
     100*:*[!0]*) echo "$2";;
-    100*) git hash-object -w --path "$path" --stdin <"$1";;
+    100*) git -c core.safecrlf=false hash-object -w --path "$4" --stdin <"$1";;
     *) git hash-object -w --stdin <"$1"; esac; }
+  old=$(blob "$2" "$3" "$4" "$1") && new=$(blob "$5" "$6" "$7" "\${8:-$1}") || { rm -rf "$store"; exit 1; }
   { echo "diff --git $from $to"
   if [ "$4" = . ]; then echo "new file mode $7"; from=/dev/null
   elif [ "$7" = . ]; then echo "deleted file mode $4"; to=/dev/null
   elif [ "$4" != "$7" ]; then echo "old mode $4"; echo "new mode $7"
   else mode=" $4"; fi
   printf %s "$9" | grep -v "^index "
-  git diff --no-ext-diff --no-textconv --no-color $${diffOptionsVariable} "$(blob "$2" "$3" "$4")" "$(blob "$5" "$6" "$7")" |
+  git diff --no-ext-diff --no-textconv --no-color $${diffOptionsVariable} "$old" "$new" |
     LC_ALL=C from=$from to=$to mode=$mode awk '
       function name(path) { return ENVIRON[path] (ENVIRON[path] ~ / / ? "\\t" : "") }
       body { print; next }
@@ -43,7 +48,7 @@ const plainDiff = `f() { trap "" PIPE; path=$1; from=a/$1; to=b/\${8:-$1}; mode=
       /^--- / { print "---", name("from") }
       /^\\+\\+\\+ / { print "+++", name("to") }
       /^Binary files / { print "Binary files", ENVIRON["from"], "and", ENVIRON["to"], "differ" }
-      /^(@@|GIT binary)/ { print; body = 1 }'; } 2>/dev/null; rm -rf "$store"; true; }; f`;
+      /^(@@|GIT binary)/ { print; body = 1 }'; } 2>/dev/null; rm -rf "$store"; true); f`;
 
 /** Merges as git does by itself. */
 const plainMerge = "git merge-file -q --marker-size=%L -L ours -L base -L theirs %A %O %B";
@@ -207,9 +212,6 @@ export async function plainDiffsForAll(folders: readonly string[]): Promise<stri
   return programs.map(({ name }) => [name, valueWhenOff(name)]);
 }
 
-/** For a command that can go on in folders that its text doesn't name. */
-export const plainDiffsAnywhere = ["diff.external", plainDiff];
-
 /** Keeps git from starting the filters of a submodule to see what has changed in it, whatever the project asks for. */
 export async function submoduleSettings(folder: string): Promise<string[][]> {
   const root = repositoryRootOf(folder);
@@ -274,7 +276,8 @@ async function repositoriesAround(folder: string): Promise<string[]> {
   const found: string[] = [];
   for (const one of folders) {
     const entries = await readdir(one, { withFileTypes: true }).catch(() => []);
-    if (entries.some(({ name }) => name === ".git")) found.push(one);
+    const names = new Set(entries.map(({ name }) => name));
+    if (names.has(".git") || (names.has("HEAD") && names.has("objects"))) found.push(one);
     else folders.push(...entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(one, name)));
     folders.length = Math.min(folders.length, mostFoldersAround);
   }
