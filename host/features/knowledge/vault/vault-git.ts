@@ -1,4 +1,4 @@
-import { existsSync, lstatSync } from "node:fs";
+import { lstatSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join, posix } from "node:path";
 import type { WikiCommitRecord } from "../../../../shared/knowledge/articles.ts";
@@ -21,7 +21,7 @@ export interface VaultCommit {
 }
 
 export interface MadeCommits {
-  /** Of the last commit; null when it has nothing to change, or git is missing. */
+  /** Of the last commit; null when it has nothing to change. */
   commitSha: string | null;
   /** Paths that git doesn't take while it takes others, such as one below a linked folder. */
   refused: readonly string[];
@@ -29,9 +29,9 @@ export interface MadeCommits {
 
 /**
  * Makes these commits of exactly their paths, leaving out those whose files are unchanged. Many commits cost no more than
- * one: starting git is what takes the time.
+ * one: starting git is what takes the time. Returns null when git is missing.
  */
-export async function gitCommit(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits> {
+export async function gitCommit(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits | null> {
   try {
     return await makeCommits(vaultDir, commits);
   } catch (error) {
@@ -40,9 +40,9 @@ export async function gitCommit(vaultDir: string, commits: readonly VaultCommit[
   }
 }
 
-async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits> {
+async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): Promise<MadeCommits | null> {
   const checkout = await openRepository(vaultDir);
-  if (!checkout) return { commitSha: null, refused: [] };
+  if (!checkout) return null;
   const { head, isAway } = checkout;
   // The way back would take the commit's files off the disk.
   if (isAway) throw new Error("The vault's history waits until a branch is checked out.");
@@ -188,10 +188,11 @@ async function removeDeadLocks(vaultDir: string): Promise<void> {
     // A branch may have folders in its name. `glob` would hold the host for some 30 ms at its first use.
     for (const name of await readdir(folder, { recursive: folder === branches }).catch(() => [])) {
       const lock = join(folder, name);
-      const stats = name.endsWith(".lock") && statIfPresent(lock);
-      if (stats && Date.now() - stats.mtimeMs > LONGEST_LOCK_MS) await rm(lock, { force: true });
+      const stats = name.endsWith(".lock") ? statIfPresent(lock) : undefined;
+      if (stats?.isFile() && Date.now() - stats.mtimeMs > LONGEST_LOCK_MS) await rm(lock, { force: true });
     }
   }
 }
 
-const hasRepository = (vaultDir: string) => existsSync(gitEntryOf(vaultDir));
+/** Also where it's a link to a disk that is away. */
+const hasRepository = (vaultDir: string) => lstatSync(gitEntryOf(vaultDir), { throwIfNoEntry: false }) !== undefined;

@@ -98,6 +98,17 @@ test("what is written while another git holds the vault counts as written, and t
   ]);
 });
 
+test("what is written while git is missing is committed once it is there", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { base, vaultDir } = openVault();
+  const write = async (id: string) => base.confirmWrite((await base.proposeWrite(id, "new")).proposalId);
+  vi.stubEnv("PATH", vaultDir);
+  await write("a");
+  vi.unstubAllEnvs();
+  await write("b");
+  expect(await commitSubjects(vaultDir)).toEqual(["[wiki] create b", "[wiki] create a"]);
+});
+
 test("an article that git doesn't take at first comes into the history with a later commit", {
   tags: "posix",
 }, async () => {
@@ -128,6 +139,7 @@ test.each([
     expect(() => git("-c", "user.name=me", "-c", "user.email=me", "rebase", "--exec", "false", "HEAD~1")).toThrow(
       "false",
     );
+    await write("a", "first");
     await write("a", "saved in the rebase");
     await write("new", "saved too");
     git("rebase", "--abort");

@@ -236,11 +236,19 @@ export class VaultWriter {
     return outcome.commitSha;
   }
 
-  /** The way back to a branch can take these files off the disk, as an aborted rebase does, and git doesn't have them. */
+  /**
+   * The way back to a branch can take these files off the disk, as an aborted rebase does, and git doesn't have them. Each
+   * has one copy, since a vault may never come to a branch.
+   */
   async #keepCopies(paths: readonly string[]): Promise<void> {
     for (const path of paths) {
-      const text = await readTextIfPresent(join(this.#vaultDir, path));
-      if (text !== null) await writeFileAtomic(this.#backupPath(`uncommitted-${randomUUID()}`), text);
+      try {
+        const text = await readTextIfPresent(join(this.#vaultDir, path));
+        const name = `uncommitted-${contentDigest(path).slice(0, 32)}`;
+        if (text !== null) await writeFileAtomic(this.#backupPath(name), text);
+      } catch (error) {
+        warnUnwritten("A change of the vault that git doesn't take yet has no copy.", error);
+      }
     }
   }
 
