@@ -5,12 +5,14 @@ import type { Part } from "./script-parts.ts";
 
 /** Where one of these runs, a text that is only quoted, printed or written to a file can turn into commands. */
 const startsShell =
-  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|]\s*)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
+  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\bchmod\s+\S*[x57]|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|=\S*\s+)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
 /** The same of a shell that can be given any file, whatever its name says, with what it is given. */
 const startsAnyFile =
-  /(?:(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|^\.(?=\s))([^;&|\n]*)/gm;
-/** Names a file, or prints what only the files in it can hold. */
-const isTold = /^\s+(?:-\w+\s+)*(?:[\w./~-]+(?=\s|$)|"?\$\([\w\s./~-]+\))/;
+  /(?<isPiped>\|\s*)?(?:(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|(?<=(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|=\S*\s+))\.(?=\s))(?<words>[^;&|\n]*)/gm;
+const firstFile = /^\s+(?:-\w+\s+)*["']?(?:\$\w+\/)?(?<file>[\w./~-]+)["']?(?=[\s)]|$)/;
+/** Prints what only the files in it can hold. */
+const printedFiles = /^\s+"?\$\([\w\s./~-]+\)/;
+const renames = /^\W*(?:cp|mv|ln)\s/;
 const namesShell = /^#!.*sh\s*$/m;
 
 /** Writes a file in another language than the shell's, whose lines are no commands. */
@@ -24,33 +26,41 @@ const handsToShell = /\b(?:system|popen|Popen|subprocess\.\w+|exec(?:Sync)?|spaw
 
 export class HandedScripts {
   readonly #startsShell: boolean;
-  /** What each shell is given. */
-  readonly #givenFiles: string[];
+  readonly #commands: string[];
+  readonly #givenToShells: Partial<Record<string, string>>[];
 
   constructor(script: string, parts: readonly Part[]) {
     this.#startsShell = startsShell.test(script);
-    this.#givenFiles = this.#startsShell
-      ? [...commandsIn(parts).matchAll(startsAnyFile)].map(([, given]) => given!)
-      : [];
+    this.#commands = this.#startsShell ? commandsIn(parts) : [];
+    this.#givenToShells = [...this.#commands.join("\n").matchAll(startsAnyFile)].map(({ groups }) => groups!);
   }
 
   scriptsOf(command: string, documents: readonly string[]): string[] {
     if (!this.#startsShell) return [];
     const [isWritten, file = ""] = writesProgram.exec(command) ?? [];
-    const isGiven = this.#givenFiles.some((given) => !isTold.test(given) || (isWritten && given.includes(file)));
+    const isScript = isWritten && this.#mayReadAsCommands(file);
     const scripts = documents.flatMap((text) => {
-      if (!(isWritten || runsProgram.test(command)) || (isWritten && isGiven) || namesShell.test(text)) return [text];
-      const isRead = this.#givenFiles.length > 0 || !isWritten;
+      if (!(isWritten || runsProgram.test(command)) || isScript || namesShell.test(text)) return [text];
+      const isRead = this.#givenToShells.length > 0 || !isWritten;
       const handed = [...text.matchAll(handsToShell)].map(([, script]) => script!);
       return isRead ? [text.replace(loneSlash, ""), ...handed] : handed;
     });
     return [...textsIn(command), ...scripts];
   }
+
+  #mayReadAsCommands(file: string): boolean {
+    const isRenamed = this.#commands.some((command) => renames.test(command) && command.includes(file));
+    return this.#givenToShells.some(({ isPiped, words = "" }) => {
+      const given = firstFile.exec(words)?.groups?.file;
+      if (given !== undefined) return isRenamed || given.endsWith(file);
+      return printedFiles.test(words) ? words.includes(file) : isPiped !== undefined || words.trim() !== "";
+    });
+  }
 }
 
 /** Without what is written to files. */
-const commandsIn = (parts: readonly Part[]): string =>
-  parts.map((part) => ("text" in part ? part.text : commandsIn(part.parts))).join("\n");
+const commandsIn = (parts: readonly Part[]): string[] =>
+  parts.flatMap((part) => ("text" in part ? `${part.before} ${part.text}` : commandsIn(part.parts)));
 
 /** What a command prints or has in quotes, with the line ends that are written as "\n" and anything for each "%s". */
 function textsIn(text: string): string[] {
