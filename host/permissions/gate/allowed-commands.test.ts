@@ -241,6 +241,7 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ['d=$(pwd); cd src && cat "$d/a"', "new"],
   ["git ls-files | xargs sed -n 's/new x/new y/p;$p'", "new"],
   ["expr 10 / 2; echo a/b | tr / -", "a-b"],
+  ["cat > a.conf <<'END'\nlocation / {\nEND\necho 'x / y' > run; chmod +x run && cat a.conf", "location"],
   ["cat > b.ts <<'END'\n/** Half. */\nexport const half = (n) => n / 2;\nEND\neval true && cat b.ts", "Half"],
 ];
 

@@ -136,16 +136,17 @@ test.each([
     git("init", "--quiet", ...where);
     await write("a", "old");
     await write("b", "old");
-    expect(() => git("-c", "user.name=me", "-c", "user.email=me", "rebase", "--exec", "false", "HEAD~1")).toThrow(
-      "false",
-    );
-    await write("a", "first");
+    const rebase = () => git("-c", "user.name=me", "-c", "user.email=me", "rebase", "--exec", "false", "HEAD~1");
+    expect(rebase).toThrow("false");
     await write("a", "saved in the rebase");
     await write("new", "saved too");
     git("rebase", "--abort");
+    expect(rebase).toThrow("false");
+    await write("a", "saved in the next rebase");
+    git("rebase", "--abort");
     expect([read(join(vaultDir, "a.md")), read(join(vaultDir, "new.md"))]).toEqual(["old", "saved too"]);
     const backups = readdirSync(join(vaultDir, ".backups")).map((name) => read(join(vaultDir, ".backups", name)));
-    expect(backups).toContain("saved in the rebase");
+    expect(backups).toEqual(expect.arrayContaining(["saved in the rebase", "saved in the next rebase"]));
     await write("c", "new");
     expect((await commitSubjects(vaultDir)).slice(0, 3)).toEqual([
       "[wiki] create c",

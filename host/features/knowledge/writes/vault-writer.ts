@@ -9,8 +9,9 @@ import { textStart } from "../../../core/cut-text.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
+import { repositoryOf } from "../vault/run-git.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
-import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
+import { contentDigest, readTextIfPresent, statIfPresent, unlessMissing } from "../vault/vault-files.ts";
 import { gitCommit, gitLastCommit, isAwayFromBranch, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
@@ -238,13 +239,14 @@ export class VaultWriter {
 
   /**
    * The way back to a branch can take these files off the disk, as an aborted rebase does, and git doesn't have them. Each
-   * has one copy, since a vault may never come to a branch.
+   * has one copy until git checks out something else, since a vault may never come to a branch.
    */
   async #keepCopies(paths: readonly string[]): Promise<void> {
+    const checkouts = statIfPresent(join(repositoryOf(this.#vaultDir), "logs", "HEAD"))?.mtimeMs;
     for (const path of paths) {
       try {
         const text = await readTextIfPresent(join(this.#vaultDir, path));
-        const name = `uncommitted-${contentDigest(path).slice(0, 32)}`;
+        const name = `uncommitted-${contentDigest(`${path} ${checkouts}`).slice(0, 32)}`;
         if (text !== null) await writeFileAtomic(this.#backupPath(name), text);
       } catch (error) {
         warnUnwritten("A change of the vault that git doesn't take yet has no copy.", error);

@@ -5,13 +5,17 @@ import type { Part } from "./script-parts.ts";
 
 /** Where one of these runs, a text that is only quoted, printed or written to a file can turn into commands. */
 const startsShell =
-  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\bchmod\s+\S*[x57]|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|=\S*\s+)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
+  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|=\S*\s+)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
 /** The same of a shell that can be given any file, whatever its name says, with what it is given. */
 const startsAnyFile =
   /(?<isPiped>\|\s*)?(?:(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|(?<=(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|=\S*\s+))\.(?=\s))(?<words>[^;&|\n]*)/gm;
 const firstFile = /^\s+(?:-\w+\s+)*["']?(?:\$\w+\/)?(?<file>[\w./~-]+)["']?(?=[\s)]|$)/;
 /** Prints what only the files in it can hold. */
 const printedFiles = /^\s+"?\$\([\w\s./~-]+\)/;
+const makesExecutable = /^\W*chmod\s+\S*[x57]/;
+const writtenName = /(?:>\s*|\btee\s+)["']?(?:[^\s"']*\/)?([\w.-]+)/;
+/** Run by itself, such a text is read by another program than a shell. */
+const namesOther = /^#!(?!.*sh\b)/;
 const renames = /^\W*(?:cp|mv|ln)\s/;
 const namesShell = /^#!.*sh\s*$/m;
 
@@ -31,12 +35,16 @@ export class HandedScripts {
 
   constructor(script: string, parts: readonly Part[]) {
     this.#startsShell = startsShell.test(script);
-    this.#commands = this.#startsShell ? commandsIn(parts) : [];
-    this.#givenToShells = [...this.#commands.join("\n").matchAll(startsAnyFile)].map(({ groups }) => groups!);
+    this.#commands = commandsIn(parts);
+    this.#givenToShells = [...(this.#startsShell ? this.#commands : []).join("\n").matchAll(startsAnyFile)].map(
+      ({ groups }) => groups!,
+    );
   }
 
   scriptsOf(command: string, documents: readonly string[]): string[] {
-    if (!this.#startsShell) return [];
+    if (!this.#startsShell) {
+      return this.#isMadeExecutable(command) ? documents.filter((text) => !namesOther.test(text)) : [];
+    }
     const [isWritten, file = ""] = writesProgram.exec(command) ?? [];
     const isScript = isWritten && this.#mayReadAsCommands(file);
     const scripts = documents.flatMap((text) => {
@@ -46,6 +54,11 @@ export class HandedScripts {
       return isRead ? [text.replace(loneSlash, ""), ...handed] : handed;
     });
     return [...textsIn(command), ...scripts];
+  }
+
+  #isMadeExecutable(command: string): boolean {
+    const [, file] = writtenName.exec(command) ?? [];
+    return file !== undefined && this.#commands.some((one) => makesExecutable.test(one) && one.includes(file));
   }
 
   #mayReadAsCommands(file: string): boolean {
