@@ -192,6 +192,8 @@ describe("zsh", () => {
     // Judged at once, however long they are; so many readings aren't all looked at.
     const long = [`cat <<'end'\n${"\n".repeat(200_000)}-`, `echo {${".,".repeat(200_000)} a`];
     expect(long.map(decider(gate))).toEqual(["allow", "ask"]);
+    const repeated = ["a", "a.", ">", "="].map((text) => `cat ${text.repeat(600_000)}`);
+    expect(repeated.map(decider(gate))).toEqual(["ask", "ask", "ask", "ask"]);
   });
 });
 

@@ -242,9 +242,9 @@ export class VaultWriter {
    * has one copy until git checks out something else, since a vault may never come to a branch.
    */
   async #keepCopies(paths: readonly string[]): Promise<void> {
-    const checkouts = statIfPresent(join(repositoryOf(this.#vaultDir), "logs", "HEAD"))?.mtimeMs;
     for (const path of paths) {
       try {
+        const checkouts = statIfPresent(join(repositoryOf(this.#vaultDir), "logs", "HEAD"))?.mtimeMs;
         const text = await readTextIfPresent(join(this.#vaultDir, path));
         const name = `uncommitted-${contentDigest(`${path} ${checkouts}`).slice(0, 32)}`;
         if (text !== null) await writeFileAtomic(this.#backupPath(name), text);

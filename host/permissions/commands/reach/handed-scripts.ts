@@ -5,15 +5,15 @@ import type { Part } from "./script-parts.ts";
 
 /** Where one of these runs, a text that is only quoted, printed or written to a file can turn into commands. */
 const startsShell =
-  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|=\S*\s+)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
+  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|script|make)(?![\w.-])|\balias\b|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
 /** The same of a shell that can be given any file, whatever its name says, with what it is given. */
 const startsAnyFile =
-  /(?<isPiped>\|\s*)?(?:(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|(?<=(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|=\S*\s+))\.(?=\s))(?<words>[^;&|\n]*)/gm;
+  /(?<isPiped>\|\s*)?(?:(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval)(?![\w./-])|\$SHELL\b|(?<=(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+))\.(?=\s))(?<words>[^;&|\n]*)/gm;
 const firstFile = /^\s+(?:-\w+\s+)*["']?(?:\$\w+\/)?(?<file>[\w./~-]+)["']?(?=[\s)]|$)/;
 /** Prints what only the files in it can hold. */
 const printedFiles = /^\s+"?\$\([\w\s./~-]+\)/;
 const makesExecutable = /^\W*chmod\s+\S*[x57]/;
-const writtenName = /(?:>\s*|\btee\s+)["']?(?:[^\s"']*\/)?([\w.-]+)/;
+const writtenPath = /(?:>\s*|\btee\s+)["']?([^\s"'<>;&|]{1,300})/;
 /** Run by itself, such a text is read by another program than a shell. */
 const namesOther = /^#!(?!.*sh\b)/;
 const renames = /^\W*(?:cp|mv|ln)\s/;
@@ -21,7 +21,7 @@ const namesShell = /^#!.*sh\s*$/m;
 
 /** Writes a file in another language than the shell's, whose lines are no commands. */
 const writesProgram =
-  /^(?:cat|tee)\b.*?([\w.-]+\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?))(?!\w)/;
+  /^(?:cat|tee)\b.*?(?<![\w.-])([\w.-]{1,200}\.(?:[cm]?[jt]sx?|py|rb|go|rs|java|kt|swift|php|c|cc|cpp|h|cs|vue|svelte|json|css|html|mdx?))(?!\w)/;
 const runsProgram = /^(?:node|deno|bun|python\d?|ruby|perl|php)\b/;
 /** A comment, a tag's end or a division, where a shell would read the root folder. */
 const loneSlash = /(?<!\S)\/[/*]*(?=[\s>]|$)/gm;
@@ -43,7 +43,8 @@ export class HandedScripts {
 
   scriptsOf(command: string, documents: readonly string[]): string[] {
     if (!this.#startsShell) {
-      return this.#isMadeExecutable(command) ? documents.filter((text) => !namesOther.test(text)) : [];
+      const isScript = !writesProgram.test(command) && this.#isMadeExecutable(command);
+      return isScript ? [...textsIn(command), ...documents].filter((text) => !namesOther.test(text)) : [];
     }
     const [isWritten, file = ""] = writesProgram.exec(command) ?? [];
     const isScript = isWritten && this.#mayReadAsCommands(file);
@@ -57,8 +58,9 @@ export class HandedScripts {
   }
 
   #isMadeExecutable(command: string): boolean {
-    const [, file] = writtenName.exec(command) ?? [];
-    return file !== undefined && this.#commands.some((one) => makesExecutable.test(one) && one.includes(file));
+    const [, path = ""] = writtenPath.exec(command) ?? [];
+    const file = path.replace(/^.*\//, "");
+    return file !== "" && this.#commands.some((one) => makesExecutable.test(one) && one.includes(file));
   }
 
   #mayReadAsCommands(file: string): boolean {
