@@ -138,6 +138,8 @@ test.each([
     await write("b", "old");
     const rebase = () => git("-c", "user.name=me", "-c", "user.email=me", "rebase", "--exec", "false", "HEAD~1");
     expect(rebase).toThrow("false");
+    await write("a", "thrown away in the rebase");
+    git("checkout", "--", "a.md");
     await write("a", "saved in the rebase");
     await write("new", "saved too");
     git("rebase", "--abort");
@@ -146,7 +148,9 @@ test.each([
     git("rebase", "--abort");
     expect([read(join(vaultDir, "a.md")), read(join(vaultDir, "new.md"))]).toEqual(["old", "saved too"]);
     const backups = readdirSync(join(vaultDir, ".backups")).map((name) => read(join(vaultDir, ".backups", name)));
-    expect(backups).toEqual(expect.arrayContaining(["saved in the rebase", "saved in the next rebase"]));
+    expect(backups).toEqual(
+      expect.arrayContaining(["thrown away in the rebase", "saved in the rebase", "saved in the next rebase"]),
+    );
     await write("c", "new");
     expect((await commitSubjects(vaultDir)).slice(0, 3)).toEqual([
       "[wiki] create c",

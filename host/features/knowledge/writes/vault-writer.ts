@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { readFile, rename, rm } from "node:fs/promises";
+import { join, relative } from "node:path";
 import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
@@ -9,9 +9,8 @@ import { textStart } from "../../../core/cut-text.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
-import { repositoryOf } from "../vault/run-git.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
-import { contentDigest, readTextIfPresent, statIfPresent, unlessMissing } from "../vault/vault-files.ts";
+import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
 import { gitCommit, gitLastCommit, isAwayFromBranch, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
@@ -156,7 +155,7 @@ export class VaultWriter {
       const targetPath = pathForArticle(this.#vaultDir, articleId);
       const present = backUp && (await unlessMissing(readFile(targetPath)));
       if (present) await writeFileAtomic(this.#backupPath(randomUUID()), present);
-      await writeFileAtomic(targetPath, content);
+      await this.#write(targetPath, content);
     });
     writes.set(articleId, written);
     return written;
@@ -208,7 +207,7 @@ export class VaultWriter {
           skipped.push(articleId);
           continue;
         }
-        await writeFileAtomic(path, content);
+        await this.#write(path, content);
         created.push(articleId);
       }
       const commitSha = created.length > 0 ? await this.#commit(commitOf(created, "create starter templates")) : null;
@@ -237,17 +236,12 @@ export class VaultWriter {
     return outcome.commitSha;
   }
 
-  /**
-   * The way back to a branch can take these files off the disk, as an aborted rebase does, and git doesn't have them. Each
-   * has one copy until git checks out something else, since a vault may never come to a branch.
-   */
+  /** Git doesn't have these texts, and the way back to a branch can take them off the disk, as an aborted rebase does. */
   async #keepCopies(paths: readonly string[]): Promise<void> {
     for (const path of paths) {
       try {
-        const checkouts = statIfPresent(join(repositoryOf(this.#vaultDir), "logs", "HEAD"))?.mtimeMs;
         const text = await readTextIfPresent(join(this.#vaultDir, path));
-        const name = `uncommitted-${contentDigest(`${path} ${checkouts}`).slice(0, 32)}`;
-        if (text !== null) await writeFileAtomic(this.#backupPath(name), text);
+        if (text !== null) await writeFileAtomic(this.#copyPath(join(this.#vaultDir, path)), text);
       } catch (error) {
         warnUnwritten("A change of the vault that git doesn't take yet has no copy.", error);
       }
@@ -275,8 +269,21 @@ export class VaultWriter {
     const content = finalContent(write, present.toString(), reviewedContent);
     const backupPath = this.#backupPath(write.proposalId);
     await writeFileAtomic(backupPath, present);
-    await writeFileAtomic(write.targetPath, content);
+    await this.#write(write.targetPath, content);
     return backupPath;
+  }
+
+  /** Once git has thrown away what was saved before, the copy of that is the only one, and stays. */
+  async #write(targetPath: string, content: string): Promise<void> {
+    const copyPath = this.#copyPath(targetPath);
+    const copy = await readTextIfPresent(copyPath);
+    const isOnly = copy !== null && copy !== (await readTextIfPresent(targetPath));
+    if (isOnly) await rename(copyPath, this.#backupPath(randomUUID()));
+    await writeFileAtomic(targetPath, content);
+  }
+
+  #copyPath(targetPath: string): string {
+    return this.#backupPath(`uncommitted-${contentDigest(relative(this.#vaultDir, targetPath)).slice(0, 32)}`);
   }
 
   #backupPath(name: string): string {
