@@ -42,6 +42,9 @@ export async function startTestFeishu() {
 export async function openFeishuAgenda() {
   const world = await startTestFeishu();
   const folder = createTestFolder();
+  // The day of the stand-in's first meeting, even if midnight comes before the test's end.
+  const [meeting] = world.user.calendars.flatMap(({ events }) => events);
+  const day = localDate(Number(meeting!.start_time.timestamp) * 1000, "Asia/Shanghai");
 
   function start() {
     const agenda = openAgenda(folder, world.options);
@@ -53,7 +56,7 @@ export async function openFeishuAgenda() {
       disconnect: () => host.disconnectAgendaSource({ source: "feishu_task", accountId: PRACTICE_USER }),
       refresh: (source: FeishuSource = "feishu_task", accountId = PRACTICE_USER) =>
         host.refreshAgendaSource({ source, accountId }),
-      today: () => agenda.snapshot(localDate(Date.now(), "Asia/Shanghai")),
+      today: () => agenda.snapshot(day),
       items: () => host.agendaStore.listItems(),
       item: async (title: string) => (await host.agendaStore.listItems()).find((item) => item.title.includes(title))!,
       async addToFeishu(title: string) {

@@ -90,8 +90,11 @@ test("edits of different fields merge and leave the rest alone; edits of the sam
   expect((await today()).backlog).toContainEqual(
     expect.objectContaining({ id: (await item("报销")).id, isDueAllDay: true }),
   );
-  // Its 08:00 may have passed, but its day has not.
+  onTestFinished(() => void vi.useRealTimers());
+  // Its 08:00 has passed, but its day has not.
+  vi.setSystemTime(Number(due!.timestamp) + 3_600_000);
   expect((await today()).today.needsAttention).toEqual([]);
+  vi.useRealTimers();
   await edit(await item("报销"), { title: "提交报销" });
   minutes.summary = "对方的纪要";
   await edit(await item("纪要"), { title: "我的纪要" });
