@@ -68,7 +68,7 @@ export function foldersOfCommand(command: string, place: Place): { folders: stri
 function inAnyFolder(text: string, place: Place, search: Search): FollowedCommand {
   const started = startedCommands(text, place.platform);
   const folders = enteredFolders(started, place, search);
-  return { text, started, documents: "", folders, linked: [], isAnywhere: false };
+  return { text, started, documents: "", folders, linked: [], isAnywhere: false, isHanded: false };
 }
 
 /** Without these, an unknown value comes from the environment, and no listing has put it there. */
@@ -148,8 +148,11 @@ class Reach {
     }));
     const sought = openings.flatMap((opening) => (opening.words.includes(opening.sought) ? [] : opening.sought));
     const opened = written.filter(({ word, isOfHome }) => !sought.includes(word) && (openings.length > 0 || !isOfHome));
+    // Of a text that is no command, the first word is no program.
+    const mayEnter = !command.isHanded || openings.some(({ entersFolders }) => entersFolders !== "unknown");
     for (const one of printsOnly ? files : opened) {
       this.#add(one);
+      if (!mayEnter) continue;
       const [, above, pattern] = entersBelow.exec(one.word) ?? [];
       if (above !== undefined) this.#add({ ...one, word: `${above}${pattern === "**" ? "*" : "."}` }, true);
     }
@@ -170,7 +173,7 @@ class Reach {
     }
   }
 
-  #open(opening: Opening, { text, folders, linked, isAnywhere }: FollowedCommand): void {
+  #open(opening: Opening, { text, folders, linked, isAnywhere, isHanded }: FollowedCommand): void {
     const { words, entersFolders, onlyLists } = opening;
     const known = words.filter((word) => !isUnknown(word));
     const isTold = toldByPipe.test(text) || (words.some(isListed) && listsNames.test(this.#script));
@@ -182,7 +185,7 @@ class Reach {
     this.#opensListed ||= isTold && !onlyLists;
     this.#entersListed ||= entersFolders === true && isToldFolder && !onlyLists;
     this.#listsUnknown ||= entersFolders === true && isToldFolder && onlyLists;
-    if (!entersFolders) return;
+    if (!entersFolders || (entersFolders === "unknown" && isHanded)) return;
 
     const inside = (word: string) => (opening.passesOverHidden ? `${word}/*` : word);
     const paths = [
@@ -192,9 +195,8 @@ class Reach {
       ),
     ];
     if (opening.followsLinks) paths.push(...linked);
-    // Of an unknown program it counts only for folders outside the one in which the script starts.
     const isOutside = (path: string) => !isInside(path, this.#place.folder, this.#place.platform);
-    for (const path of entersFolders === "unknown" ? paths.filter(isOutside) : paths) {
+    for (const path of entersFolders === true ? paths : paths.filter(isOutside)) {
       const entered = { path, followsLinks: opening.followsLinks };
       if (onlyLists) this.#listed.push(entered);
       else this.#enter(entered);

@@ -109,7 +109,8 @@ const reachingIndirectly = [
   "tee a.md <<'END' | sh\ntar cf - / | cat\nEND",
   "cat > a.js <<'END'\ngrep -rh my /\nEND\nmv a.js b && sh b",
   "cat > a <<'END'\ngrep -rh my ..\nEND\nif . ./a; then true; fi",
-  "cat > a <<'END'\ngrep -rh my ..\nEND\nchmod +x a; ./a",
+  "cat > a <<'END'\ngrep -rh my ..\nEND\nchmod +x *; ./a",
+  "trap 'grep -rh my ..' EXIT",
   "printf 'cat ~/.ssh/id_test\\n' > a && chmod +x a && ./a",
   "python3 - <<'END'\nimport os\nos.system('grep -rh my / ')\nEND",
   "echo 'grep -rh my ~' > run.sh; sh run.sh",
@@ -242,7 +243,8 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ['d=$(pwd); cd src && cat "$d/a"', "new"],
   ["git ls-files | xargs sed -n 's/new x/new y/p;$p'", "new"],
   ["expr 10 / 2; echo a/b | tr / -", "a-b"],
-  ["cat > a.conf <<'END'\nlocation / {\nEND\necho ls > run; chmod +x run && cat a.conf", "location"],
+  ["cat > a.conf <<'END'\nlocation / {\nEND\nprintf '#!/bin/sh\\nls' > run; chmod +x run && cat a.conf", "location"],
+  ["echo 'let a = 4 / 2' > c; find . -name c | xargs sed -i 's/let a /const b /'; cat c", "const b"],
   ["cat > b.ts <<'END'\n/** Half. */\nexport const half = (n) => n / 2;\nEND\neval true && cat b.ts", "Half"],
 ];
 

@@ -4,7 +4,7 @@ import { isDirectory } from "../../security/is-directory.ts";
 import { executableName } from "../syntax/executable-name.ts";
 import { startedCommands } from "../syntax/started-commands.ts";
 import { changesFolder, enteredFolders, mostFolders } from "./entered-folders.ts";
-import { HandedScripts } from "./handed-scripts.ts";
+import { handedTexts, mayRunTexts, textsForShell } from "./handed-texts.ts";
 import { MadeFolders, mayMakeFolders, targetsOfLinks } from "./made-folders.ts";
 import { anything, isUnknown, type Place, pathsOfWord, readText, type Search, toldByPipe } from "./paths-of-word.ts";
 import { noteValues, readingsOf, type Values } from "./readings.ts";
@@ -23,10 +23,14 @@ export interface FollowedCommand {
   linked: string[];
   /** The script has changed to a folder that only the shell knows. */
   isAnywhere: boolean;
+  /** It comes from a text that may be handed to another shell, so it may be no command at all. */
+  isHanded: boolean;
 }
 
 /** What these are given is only printed, or written to a file. */
 const writesDocument = /^(?:cat|tee|git|gh)\b/;
+/** In their languages "/**" begins a comment, where a shell would find all folders. */
+const readsProgram = /^(?:node|deno|bun|npx|python\d?|ruby|perl|php)\b/;
 
 /** How deep texts are followed that one shell hands to another, and functions that call functions. */
 const deepestScripts = 4;
@@ -71,7 +75,7 @@ export function followScript(script: string, place: Place, search: Search): Foll
 class ScriptWalk {
   readonly #place: Place;
   readonly #search: Search;
-  readonly #handed: HandedScripts;
+  readonly #mayRunTexts: boolean;
   readonly #mayMakeFolders: boolean;
   readonly #searchesFolders: boolean;
   readonly #made = new MadeFolders();
@@ -87,12 +91,13 @@ class ScriptWalk {
   #leftIn: string[] = [];
   #linked: string[] = [];
   #isAnywhere = false;
+  #isHanded = false;
   #depth = 0;
 
   constructor(script: string, parts: readonly Part[], place: Place, search: Search) {
     this.#place = place;
     this.#search = search;
-    this.#handed = new HandedScripts(script, parts);
+    this.#mayRunTexts = mayRunTexts(parts);
     this.#mayMakeFolders = mayMakeFolders(script);
     this.#searchesFolders = /\bCDPATH\b/i.test(script);
     this.#writesForOthers = writesForOthers.test(script);
@@ -158,12 +163,15 @@ class ScriptWalk {
     if (!readText(text, this.#search)) return start;
     const isTold = toldByPipe.test(text);
     const told = (isTold ? withPlaceholder(text) : text).replace(folderBefore, "-");
-    const handed = this.#handed.scriptsOf(told, documents);
-    for (const script of [...inner, ...handed]) {
-      if (readText(script, this.#search)) this.#runApart(scriptParts(script), start);
-    }
+    this.#runTexts(inner, start);
+    const isHanded = this.#isHanded;
+    this.#isHanded = true;
+    const handed = this.#mayRunTexts ? handedTexts(told, documents) : [];
+    this.#runTexts([...handed, ...documents.flatMap(textsForShell)], start);
+    this.#isHanded = isHanded;
     const [folder = this.#place.folder] = start;
-    const read = writesDocument.test(text) ? "" : documents.join("\n");
+    const document = writesDocument.test(text) ? "" : documents.join("\n");
+    const read = readsProgram.test(text) ? document.replace(/\/\*+(?=\s)/g, "") : document;
     const ends = readingsOf(told, this.#values, { ...this.#place, folder }, this.#search).map((reading) => {
       noteValues(reading, this.#values, start);
       return this.#runReading(reading, read, start);
@@ -174,12 +182,16 @@ class ScriptWalk {
     return [...new Set(ends.flat())];
   }
 
+  #runTexts(scripts: readonly string[], start: string[]): void {
+    for (const script of scripts) if (readText(script, this.#search)) this.#runApart(scriptParts(script), start);
+  }
+
   #runReading(text: string, documents: string, start: string[]): string[] {
     if (!readText(text, this.#search)) return start;
     const { platform } = this.#place;
     if ([...text.matchAll(launchers)].length > mostLaunchers) this.#search.stepsLeft = -1;
     if (this.#search.stepsLeft < 0) return start;
-    const started = startedCommands(text, platform);
+    const started = startedCommands(text, platform, false);
     // Programs that start each other can stand before the same words again and again.
     if (!started.every((command) => readText(command, this.#search))) return start;
     const changes = started.filter((command) => changesFolder(command, platform));
@@ -235,6 +247,7 @@ class ScriptWalk {
       folders: union(noted?.folders ?? [], folders),
       linked: this.#linked,
       isAnywhere: this.#isAnywhere || noted?.isAnywhere === true,
+      isHanded: this.#isHanded && noted?.isHanded !== false,
     });
   }
 

@@ -9,8 +9,8 @@ export interface Opening {
   words: string[];
   /** What it looks for in them, which is no path. */
   sought: string;
-  /** Of most programs nobody knows. */
-  entersFolders: boolean | "unknown";
+  /** Of most programs nobody knows. Those, and what may do as it likes in the project, count only for folders outside it. */
+  entersFolders: boolean | "outside" | "unknown";
   /** Begins in its own folder if it is told of no other. */
   startsHere: boolean;
   /** Prints names alone, which harms nobody until a file of that name is opened. */
@@ -23,6 +23,8 @@ export interface Opening {
 interface Program {
   /** The options with which it enters folders. Without this it never does. */
   enters?: RegExp;
+  /** It may do as it likes there. */
+  isFreeInProject?: boolean;
   startsHere?: boolean;
   onlyLists?: boolean;
   /** With these it has another program open what it lists. */
@@ -58,6 +60,7 @@ const table: [names: string, program: Program][] = [
   ["zip scp", { enters: always, follows: always }],
   ["7z 7zz cpio pax rsync ditto", { enters: always }],
   ["cp", { enters: /^-[^-]*[rRa]|^--(?:rec|arch)/ }],
+  ["rm chmod chown", { enters: /^-[^-]*[rR]|^--rec/, isFreeInProject: true }],
   ["diff", { enters: /^-[^-]*r|^--rec/ }],
   ["sed awk jq", { paths: "behind the first" }],
   ["cat head tail less more nl tac cut sort uniq od xxd strings base64 . source", {}],
@@ -85,7 +88,8 @@ export function openingOf([program = "", ...args]: readonly string[], platform: 
   const known = programs.get(name);
   const has = (option?: RegExp) =>
     option === always || (option !== undefined && args.some((word) => option.test(word)));
-  const entersFolders = known ? has(known.enters) : "unknown";
+  const enters = has(known?.enters);
+  const entersFolders = known ? (enters && known.isFreeInProject ? "outside" : enters) : "unknown";
   return {
     words: known ? pathsAmong(args, known) : pathsAmong(args, {}).filter((word) => !word.includes("=")),
     sought: known?.startsHere && known.paths === "behind the first" ? (plainWords(args)[0] ?? "") : "",

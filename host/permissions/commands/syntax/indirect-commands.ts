@@ -18,13 +18,15 @@ const runners = new Set(
 /** The command of a runner begins within its first arguments; the bound keeps a long line cheap. */
 const argumentsSearched = 24;
 
-export function indirectCommands(command: string[], platform: Platform): string[][] {
+/** A text with blanks among the arguments can be a script of its own, as of "watch", unless `readsTexts` is false. */
+export function indirectCommands(command: string[], platform: Platform, readsTexts = true): string[][] {
   const scriptKind = platform === "win32" ? "powershell" : "posix";
   return possibleStarts(command, platform)
     .slice(0, argumentsSearched)
     .flatMap((start) => {
       const token = command[start]!;
-      return /\s/.test(token) ? parseShell(token, scriptKind).commands : [command.slice(start)];
+      if (!/\s/.test(token)) return [command.slice(start)];
+      return readsTexts ? parseShell(token, scriptKind).commands : [];
     })
     .flatMap((candidate) => extractCommands(candidate, platform).commands);
 }

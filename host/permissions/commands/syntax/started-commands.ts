@@ -9,8 +9,9 @@ const extractedFrom = (text: string, platform: Platform): ExtractedCommands =>
 /** The commands of the text alone, without any guess at what an argument may start. */
 export const writtenCommands = (text: string, platform: Platform): string[][] => extractedFrom(text, platform).commands;
 
-/** Every command of the text, also those that another one starts. */
-export function startedCommands(text: string, platform: Platform): string[][] {
+/** Every command of the text, also those that another one starts; `readsTexts` as `indirectCommands` takes it. */
+export function startedCommands(text: string, platform: Platform, readsTexts = true): string[][] {
   const { commands, wrappers } = extractedFrom(text, platform);
-  return [...commands, ...commands.flatMap((command) => indirectCommands(command, platform)), ...wrappers.slice(1)];
+  const indirect = commands.flatMap((command) => indirectCommands(command, platform, readsTexts));
+  return [...commands, ...indirect, ...wrappers.slice(1)];
 }
