@@ -190,8 +190,12 @@ describe("zsh", () => {
     ).toEqual([]);
     expect(decider(gate)(`echo ${padding(500)}`)).toBe("allow");
     // Judged at once, however long they are; so many readings aren't all looked at.
-    const long = [`cat <<'end'\n${"\n".repeat(200_000)}-`, `echo {${".,".repeat(200_000)} a`];
-    expect(long.map(decider(gate))).toEqual(["allow", "ask"]);
+    const long = [
+      `cat <<'end'\n${"\n".repeat(200_000)}-`,
+      `echo {${".,".repeat(200_000)} a`,
+      `cat <<end\n${"`".repeat(600_000)}`,
+    ];
+    expect(long.map(decider(gate))).toEqual(["allow", "ask", "ask"]);
     const repeated = ["a", "a.", ">", "="].map((text) => `cat ${text.repeat(600_000)}`);
     expect(repeated.map(decider(gate))).toEqual(["ask", "ask", "ask", "ask"]);
   });

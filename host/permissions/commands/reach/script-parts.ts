@@ -164,7 +164,7 @@ class ScriptReader {
       this.#position = endOfQuoted(this.#source, start);
       const text = this.#source.slice(start, this.#position);
       this.#command.text += text;
-      this.#command.inner.push(...innerScripts(text));
+      note(innerScripts(text), this.#command);
     }
   }
 
@@ -181,10 +181,15 @@ class ScriptReader {
       }
       const text = this.#source.slice(start, last);
       command.documents.push(text);
-      if (!isLiteral) command.inner.push(...scriptsInDocument(text));
+      if (!isLiteral) note(scriptsInDocument(text), command);
     }
     this.#awaited = [];
   }
 }
 
 const newCommand = (before = ""): Command => ({ text: "", documents: [], inner: [], before });
+
+/** One by one, since a text can hold more scripts than one call takes. */
+function note(scripts: readonly string[], { inner }: Command): void {
+  for (const script of scripts) inner.push(script);
+}
