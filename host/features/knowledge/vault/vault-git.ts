@@ -10,6 +10,8 @@ import { statIfPresent } from "./vault-files.ts";
 const WIKI_COMMIT_PREFIX = "[wiki]";
 /** No git of ours lives so long, and hardly a pull of the user's that brings large files. */
 const LONGEST_LOCK_MS = 600_000;
+/** What git keeps in a repository until its user ends a rebase, a merge or the like, or gives it up. */
+const unfinishedWork = ["rebase-merge", "rebase-apply", "MERGE_HEAD", "CHERRY_PICK_HEAD", "REVERT_HEAD", "sequencer"];
 const COMMITTER = "Corvanta <corvanta@localhost>";
 
 let hasWarned = false;
@@ -44,8 +46,11 @@ async function makeCommits(vaultDir: string, commits: readonly VaultCommit[]): P
   const checkout = await openRepository(vaultDir);
   if (!checkout) return null;
   const { head, isAway } = checkout;
-  // The way back would take the commit's files off the disk.
-  if (isAway) throw new Error("The vault's history waits until a branch is checked out.");
+  // A commit would end up in the user's unfinished work, or go with it when that is given up.
+  const unfinished = unfinishedWork.find((name) => statIfPresent(join(repositoryOf(vaultDir), name)));
+  if (isAway || unfinished) {
+    throw new Error(`The vault's history waits until ${unfinished ?? "another state than a branch"} is left.`);
+  }
   await removeDeadLocks(vaultDir);
   const paths = commits.flatMap((commit) => commit.paths);
   const isLinked = linkTest(vaultDir);
@@ -108,9 +113,6 @@ async function openRepository(vaultDir: string): Promise<Checkout | null> {
     throw new Error("The vault's newest commit can't be found.");
   return checkout;
 }
-
-export const isAwayFromBranch = async (vaultDir: string): Promise<boolean> =>
-  checkoutIn((await git(vaultDir, askForCheckout)).stdout.trim()).isAway;
 
 /** Git takes nothing behind a linked folder. */
 function linkTest(vaultDir: string): (path: string) => boolean {

@@ -146,6 +146,8 @@ test.each([
     expect(rebase).toThrow("false");
     await write("a", "saved in the next rebase");
     git("rebase", "--abort");
+    // Otherwise it could throw away the backups too.
+    expect(git("status", "--short").toString()).not.toContain(".backups");
     expect([read(join(vaultDir, "a.md")), read(join(vaultDir, "new.md"))]).toEqual(["old", "saved too"]);
     const backups = readdirSync(join(vaultDir, ".backups")).map((name) => read(join(vaultDir, ".backups", name)));
     expect(backups).toEqual(
@@ -159,6 +161,32 @@ test.each([
     ]);
   },
 );
+
+test("what is saved in an unfinished merge leaves its conflicts alone, and is committed after it", async () => {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  const { base, vaultDir } = openVault();
+  const write = async (id: string, text: string) => base.confirmWrite((await base.proposeWrite(id, text)).proposalId);
+  const me = ["-c", "user.name=me", "-c", "user.email=me"];
+  const git = (...args: string[]) =>
+    execFileSync("git", ["-C", vaultDir, ...me, ...args], { stdio: "pipe" }).toString();
+  await write("a", "old");
+  git("checkout", "--quiet", "-b", "other");
+  await write("a", "theirs");
+  git("checkout", "--quiet", "-");
+  await write("a", "ours");
+  expect(() => git("merge", "other")).toThrow("merge");
+  await write("a", "settled by hand");
+  await write("b", "new");
+  expect(git("status", "--short")).toBe("UU a.md\n?? b.md\n");
+  git("merge", "--abort");
+  await write("c", "new");
+  expect(await commitSubjects(vaultDir)).toEqual([
+    "[wiki] create c",
+    "[wiki] create b",
+    "[wiki] update a",
+    "[wiki] create a",
+  ]);
+});
 
 test("the locks of a git that was killed in a commit don't bar the vault for ever", async () => {
   const { base, vaultDir } = openVault();

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { existsSync } from "node:fs";
 import { readFile, rename, rm } from "node:fs/promises";
-import { join, relative } from "node:path";
+import { dirname, join, relative } from "node:path";
 import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import { createSerialQueue } from "../../../../shared/serial-queue.ts";
@@ -9,9 +9,10 @@ import { textStart } from "../../../core/cut-text.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
+import { gitEntryOf } from "../vault/run-git.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
-import { contentDigest, readTextIfPresent, unlessMissing } from "../vault/vault-files.ts";
-import { gitCommit, gitLastCommit, isAwayFromBranch, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
+import { contentDigest, readTextIfPresent, statIfPresent, unlessMissing } from "../vault/vault-files.ts";
+import { gitCommit, gitLastCommit, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
 
@@ -154,7 +155,7 @@ export class VaultWriter {
     const written = Promise.allSettled([begun, writes.get(articleId)]).then(async () => {
       const targetPath = pathForArticle(this.#vaultDir, articleId);
       const present = backUp && (await unlessMissing(readFile(targetPath)));
-      if (present) await writeFileAtomic(this.#backupPath(randomUUID()), present);
+      if (present) await this.#backUp(randomUUID(), present);
       await this.#write(targetPath, content);
     });
     writes.set(articleId, written);
@@ -189,8 +190,7 @@ export class VaultWriter {
       const present = await unlessMissing(readFile(targetPath));
       if (!present) return { articleId, targetPath, commitSha: null, backupPath: null, existed: false };
 
-      const backupPath = this.#backupPath(`delete-${randomUUID()}`);
-      await writeFileAtomic(backupPath, present);
+      const backupPath = await this.#backUp(`delete-${randomUUID()}`, present);
       await rm(targetPath);
       const commitSha = await this.#commit(commitOf([articleId], `delete ${articleId}`));
       return { articleId, targetPath, commitSha, backupPath, existed: true };
@@ -227,7 +227,7 @@ export class VaultWriter {
     const outcome =
       (await this.#tryCommits([...late, ...commits])) ?? (late.length > 0 ? await this.#tryCommits(commits) : null);
     if (!outcome) {
-      if (await isAwayFromBranch(this.#vaultDir)) await this.#keepCopies(made.map(([path]) => path));
+      if (statIfPresent(gitEntryOf(this.#vaultDir))) await this.#keepCopies(made.map(([path]) => path));
       return null;
     }
     this.#uncommitted.clear();
@@ -236,12 +236,12 @@ export class VaultWriter {
     return outcome.commitSha;
   }
 
-  /** Git doesn't have these texts, and the way back to a branch can take them off the disk, as an aborted rebase does. */
+  /** Git doesn't have these texts yet, and can take them off the disk, as an aborted rebase does. */
   async #keepCopies(paths: readonly string[]): Promise<void> {
     for (const path of paths) {
       try {
         const text = await readTextIfPresent(join(this.#vaultDir, path));
-        if (text !== null) await writeFileAtomic(this.#copyPath(join(this.#vaultDir, path)), text);
+        if (text !== null) await this.#backUp(copyName(path), text);
       } catch (error) {
         warnUnwritten("A change of the vault that git doesn't take yet has no copy.", error);
       }
@@ -267,29 +267,44 @@ export class VaultWriter {
   /** Returns the path of the backup. */
   async #replace(write: PendingKnowledgeWrite, present: Buffer, reviewedContent?: string): Promise<string> {
     const content = finalContent(write, present.toString(), reviewedContent);
-    const backupPath = this.#backupPath(write.proposalId);
-    await writeFileAtomic(backupPath, present);
+    const backupPath = await this.#backUp(write.proposalId, present);
     await this.#write(write.targetPath, content);
     return backupPath;
   }
 
-  /** Once git has thrown away what was saved before, the copy of that is the only one, and stays. */
   async #write(targetPath: string, content: string): Promise<void> {
-    const copyPath = this.#copyPath(targetPath);
-    const copy = await readTextIfPresent(copyPath);
-    const isOnly = copy !== null && copy !== (await readTextIfPresent(targetPath));
-    if (isOnly) await rename(copyPath, this.#backupPath(randomUUID()));
+    await this.#keepOnlyCopy(targetPath);
     await writeFileAtomic(targetPath, content);
   }
 
-  #copyPath(targetPath: string): string {
-    return this.#backupPath(`uncommitted-${contentDigest(relative(this.#vaultDir, targetPath)).slice(0, 32)}`);
+  /** Once git has thrown away what was saved last, the next copy must not replace the one of that. */
+  async #keepOnlyCopy(targetPath: string): Promise<void> {
+    const copyPath = this.#backupPath(copyName(relative(this.#vaultDir, targetPath)));
+    try {
+      const copy = await readTextIfPresent(copyPath);
+      const isOnly = copy !== null && copy !== (await readTextIfPresent(targetPath));
+      if (isOnly) await rename(copyPath, this.#backupPath(randomUUID()));
+    } catch (error) {
+      warnUnwritten("An earlier copy of an article could not be kept.", error);
+    }
+  }
+
+  /** Returns the backup's path. The folder hides from git, which could otherwise throw away a text with its backup. */
+  async #backUp(name: string, content: string | Buffer): Promise<string> {
+    const path = this.#backupPath(name);
+    await writeFileAtomic(path, content);
+    const ignoreFile = join(dirname(path), ".gitignore");
+    if (!existsSync(ignoreFile)) await writeFileAtomic(ignoreFile, "*\n");
+    return path;
   }
 
   #backupPath(name: string): string {
     return join(this.#vaultDir, ".backups", `${name}.md`);
   }
 }
+
+/** An article has one copy of what git doesn't have of it. */
+const copyName = (path: string) => `uncommitted-${contentDigest(path.replaceAll("\\", "/")).slice(0, 32)}`;
 
 function commitOf(articleIds: readonly string[], message: string): VaultCommit {
   return { paths: articleIds.map((articleId) => `${articleId}.md`), message };
