@@ -68,7 +68,7 @@ export function foldersOfCommand(command: string, place: Place): { folders: stri
 function inAnyFolder(text: string, place: Place, search: Search): FollowedCommand {
   const started = startedCommands(text, place.platform);
   const folders = enteredFolders(started, place, search);
-  return { text, started, documents: "", folders, linked: [], isAnywhere: false, isHanded: false };
+  return { text, started, documents: "", folders, linked: [], isAnywhere: false, isDoubtful: false };
 }
 
 /** Without these, an unknown value comes from the environment, and no listing has put it there. */
@@ -130,6 +130,9 @@ class Reach {
 
   read(command: FollowedCommand): void {
     const { platform } = this.#place;
+    const { started, isDoubtful } = command;
+    const isKnown = (one: readonly string[]) => openingOf(one, platform)?.entersFolders !== "unknown";
+    if (isDoubtful && !started.some(isKnown)) return;
     const written = writtenWords(command, this.#place);
     for (const { word, folders } of written) {
       const key = [word, ...folders].join("\0");
@@ -139,8 +142,7 @@ class Reach {
     if (this.#names > mostPaths) return;
     this.#written.push(...written);
 
-    const { started } = command;
-    const openings = started.flatMap((one) => openingOf(one, platform) ?? []);
+    const openings = started.flatMap((one) => (isDoubtful && !isKnown(one) ? [] : (openingOf(one, platform) ?? [])));
     const printsOnly = started.length > 0 && started.every((one) => isPrinter(one, platform));
     const files = [...command.text.matchAll(redirection)].map(([, word = ""]) => ({
       word: word.replace(platform === "win32" ? /["']/g : /["'\\]/g, ""),
@@ -148,11 +150,8 @@ class Reach {
     }));
     const sought = openings.flatMap((opening) => (opening.words.includes(opening.sought) ? [] : opening.sought));
     const opened = written.filter(({ word, isOfHome }) => !sought.includes(word) && (openings.length > 0 || !isOfHome));
-    // Of a text that is no command, the first word is no program.
-    const mayEnter = !command.isHanded || openings.some(({ entersFolders }) => entersFolders !== "unknown");
     for (const one of printsOnly ? files : opened) {
       this.#add(one);
-      if (!mayEnter) continue;
       const [, above, pattern] = entersBelow.exec(one.word) ?? [];
       if (above !== undefined) this.#add({ ...one, word: `${above}${pattern === "**" ? "*" : "."}` }, true);
     }
@@ -173,7 +172,7 @@ class Reach {
     }
   }
 
-  #open(opening: Opening, { text, folders, linked, isAnywhere, isHanded }: FollowedCommand): void {
+  #open(opening: Opening, { text, folders, linked, isAnywhere }: FollowedCommand): void {
     const { words, entersFolders, onlyLists } = opening;
     const known = words.filter((word) => !isUnknown(word));
     const isTold = toldByPipe.test(text) || (words.some(isListed) && listsNames.test(this.#script));
@@ -185,7 +184,12 @@ class Reach {
     this.#opensListed ||= isTold && !onlyLists;
     this.#entersListed ||= entersFolders === true && isToldFolder && !onlyLists;
     this.#listsUnknown ||= entersFolders === true && isToldFolder && onlyLists;
-    if (!entersFolders || (entersFolders === "unknown" && isHanded)) return;
+    // As in "cd ~; cat $(ls -A)".
+    const outside = folders.filter((folder) => !isInside(folder, this.#place.folder, this.#place.platform));
+    if (entersFolders !== "unknown" && outside.length > 0 && words.some(isUnknown)) {
+      this.#add({ word: `./${anything}`, folders: outside });
+    }
+    if (!entersFolders) return;
 
     const inside = (word: string) => (opening.passesOverHidden ? `${word}/*` : word);
     const paths = [

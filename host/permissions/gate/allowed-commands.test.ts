@@ -111,6 +111,8 @@ const reachingIndirectly = [
   "cat > a <<'END'\ngrep -rh my ..\nEND\nif . ./a; then true; fi",
   "cat > a <<'END'\ngrep -rh my ..\nEND\nchmod +x *; ./a",
   "trap 'grep -rh my ..' EXIT",
+  "cat > a <<'END'\n#!/bin/sh\ntar cf - ..\nEND\nnpm start",
+  "cd ~ && cat $(ls -A)",
   "printf 'cat ~/.ssh/id_test\\n' > a && chmod +x a && ./a",
   "python3 - <<'END'\nimport os\nos.system('grep -rh my / ')\nEND",
   "echo 'grep -rh my ~' > run.sh; sh run.sh",
@@ -244,6 +246,7 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ["git ls-files | xargs sed -n 's/new x/new y/p;$p'", "new"],
   ["expr 10 / 2; echo a/b | tr / -", "a-b"],
   ["cat > a.conf <<'END'\nlocation / {\nEND\nprintf '#!/bin/sh\\nls' > run; chmod +x run && cat a.conf", "location"],
+  [`cat > a.ts <<'END'\n${"/** It's sorted. */ sort(a, n / 2);\n".repeat(500)}END\neval true && wc -l a.ts`, "500"],
   ["echo 'let a = 4 / 2' > c; find . -name c | xargs sed -i 's/let a /const b /'; cat c", "const b"],
   ["cat > b.ts <<'END'\n/** Half. */\nexport const half = (n) => n / 2;\nEND\neval true && cat b.ts", "Half"],
 ];
@@ -254,6 +257,7 @@ const changingFolders: [command: string, output: string][] = [
   ["for d in src/*/; do cd $d; ls; cd ../..; done; grep -rn found .", "a.ts"],
   ['root=$(git rev-parse --show-toplevel); cd "$root/src" && ls', "lib"],
   ["tmp=$(mktemp -d); mkdir $tmp/x; cd $tmp/x && pwd", "/x"],
+  [`cat > src/a.sh <<'END'\ncd "$(dirname "$0")/.."\ngrep -rn found .\nEND\nsh src/a.sh`, "a.ts"],
   [Array.from({ length: 6 }, () => "(cd src/lib && ls)").join(" && "), "a.ts"],
   [Array.from({ length: 6 }, () => "git -C src log --oneline").join(" && "), "first"],
 ];

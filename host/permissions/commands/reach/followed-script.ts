@@ -4,8 +4,9 @@ import { isDirectory } from "../../security/is-directory.ts";
 import { executableName } from "../syntax/executable-name.ts";
 import { startedCommands } from "../syntax/started-commands.ts";
 import { changesFolder, enteredFolders, mostFolders } from "./entered-folders.ts";
-import { handedTexts, mayRunTexts, textsForShell } from "./handed-texts.ts";
+import { handedTexts, mayRunTexts, textsForShell, withoutComments } from "./handed-texts.ts";
 import { MadeFolders, mayMakeFolders, targetsOfLinks } from "./made-folders.ts";
+import { knownPrograms } from "./opened-words.ts";
 import { anything, isUnknown, type Place, pathsOfWord, readText, type Search, toldByPipe } from "./paths-of-word.ts";
 import { noteValues, readingsOf, type Values } from "./readings.ts";
 import { type Command, type Group, type Part, scriptParts } from "./script-parts.ts";
@@ -23,14 +24,16 @@ export interface FollowedCommand {
   linked: string[];
   /** The script has changed to a folder that only the shell knows. */
   isAnywhere: boolean;
-  /** It comes from a text that may be handed to another shell, so it may be no command at all. */
-  isHanded: boolean;
+  /** It stands in a text that another shell may run, so it may be no command at all. */
+  isDoubtful: boolean;
 }
 
 /** What these are given is only printed, or written to a file. */
 const writesDocument = /^(?:cat|tee|git|gh)\b/;
-/** In their languages "/**" begins a comment, where a shell would find all folders. */
 const readsProgram = /^(?:node|deno|bun|npx|python\d?|ruby|perl|php)\b/;
+
+/** Nothing else counts in a text that may be no script: neither what it says nor programs that nobody knows. */
+const mayMatter = new RegExp(String.raw`(?<!\S)(?:\w+\+?=\S|\.\s)|(?<![\w.-])(?:${knownPrograms.join("|")})(?![\w-])`);
 
 /** How deep texts are followed that one shell hands to another, and functions that call functions. */
 const deepestScripts = 4;
@@ -52,7 +55,11 @@ const leavesEarly = new Set(words("return break continue"));
 const assignmentsBefore = /^(?:(?:\w+\+?=(?:"[^"]*"|'[^']*'|[^\s"'])*|\d*[<>]+[&|]?\s*[^\s<>]+)\s+)+/;
 
 /** As "cd -" names it. */
-const folderBefore = /(?<=^(?:cd|pushd)\s+)["']?(?:\$\{?OLDPWD\}?|~-)["']?/;
+const folderBefore = /^((?:cd|pushd)\s+)["']?(?:\$\{?OLDPWD\}?|~-)["']?/;
+
+/** How a script names itself, and the file to which a command writes one. */
+const ownPath = ["0", "BASH_SOURCE"];
+const writtenPath = /(?:>\s?|\btee\s)["']?([\w./~-]{1,300})/;
 
 /** By an option of the shell, or by a "D" behind the pattern, as in "*(D)". */
 const letsPatternsFindHidden =
@@ -91,7 +98,7 @@ class ScriptWalk {
   #leftIn: string[] = [];
   #linked: string[] = [];
   #isAnywhere = false;
-  #isHanded = false;
+  #isDoubtful = false;
   #depth = 0;
 
   constructor(script: string, parts: readonly Part[], place: Place, search: Search) {
@@ -160,18 +167,15 @@ class ScriptWalk {
   }
 
   #runCommand({ text, documents, inner }: Command, start: string[]): string[] {
+    if (this.#isDoubtful && !mayMatter.test(text) && !this.#functions.has(/^\S*/.exec(text)![0])) return start;
     if (!readText(text, this.#search)) return start;
     const isTold = toldByPipe.test(text);
-    const told = (isTold ? withPlaceholder(text) : text).replace(folderBefore, "-");
-    this.#runTexts(inner, start);
-    const isHanded = this.#isHanded;
-    this.#isHanded = true;
-    const handed = this.#mayRunTexts ? handedTexts(told, documents) : [];
-    this.#runTexts([...handed, ...documents.flatMap(textsForShell)], start);
-    this.#isHanded = isHanded;
+    const told = (isTold ? withPlaceholder(text) : text).replace(folderBefore, "$1-");
+    for (const script of inner) this.#runText(script, start);
+    this.#runHandedTexts(told, documents, start);
     const [folder = this.#place.folder] = start;
     const document = writesDocument.test(text) ? "" : documents.join("\n");
-    const read = readsProgram.test(text) ? document.replace(/\/\*+(?=\s)/g, "") : document;
+    const read = readsProgram.test(text) ? withoutComments(document) : document;
     const ends = readingsOf(told, this.#values, { ...this.#place, folder }, this.#search).map((reading) => {
       noteValues(reading, this.#values, start);
       return this.#runReading(reading, read, start);
@@ -182,8 +186,21 @@ class ScriptWalk {
     return [...new Set(ends.flat())];
   }
 
-  #runTexts(scripts: readonly string[], start: string[]): void {
-    for (const script of scripts) if (readText(script, this.#search)) this.#runApart(scriptParts(script), start);
+  #runHandedTexts(command: string, documents: string[], start: string[]): void {
+    const wasDoubtful = this.#isDoubtful;
+    const [, file] = writtenPath.exec(command) ?? [];
+    if (file) for (const name of ownPath) this.#values.set(name, [file]);
+    for (const { text, isScript } of handedTexts(command, documents, this.#mayRunTexts)) {
+      this.#isDoubtful = wasDoubtful || !isScript;
+      this.#runText(text, start);
+    }
+    this.#isDoubtful = wasDoubtful;
+    for (const script of documents.flatMap(textsForShell)) this.#runText(script, start);
+    if (file) for (const name of ownPath) this.#values.delete(name);
+  }
+
+  #runText(script: string, start: string[]): void {
+    if (readText(script, this.#search)) this.#runApart(scriptParts(script), start);
   }
 
   #runReading(text: string, documents: string, start: string[]): string[] {
@@ -247,7 +264,7 @@ class ScriptWalk {
       folders: union(noted?.folders ?? [], folders),
       linked: this.#linked,
       isAnywhere: this.#isAnywhere || noted?.isAnywhere === true,
-      isHanded: this.#isHanded && noted?.isHanded !== false,
+      isDoubtful: this.#isDoubtful && noted?.isDoubtful !== false,
     });
   }
 

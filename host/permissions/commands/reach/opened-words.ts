@@ -74,6 +74,8 @@ const openNothing = new Set(
     xargs parallel env nohup time timeout tr expr
   `),
 );
+/** Those with which a text may be a command. Most other printers are words like any other. */
+export const knownPrograms = [...programs.keys(), ...openNothing, "echo", "printf"].filter((name) => name !== ".");
 const followsLinks = /^-[^-]*L|^-follow$|^--(?:deref|follow|copy-links)/;
 
 /** Only prints the words that it is given. */
@@ -83,9 +85,9 @@ export const isPrinter = ([program = ""]: readonly string[], platform: Platform)
 /** Null for a program that opens nothing. */
 export function openingOf([program = "", ...args]: readonly string[], platform: Platform): Opening | null {
   const name = executableName(program, platform);
-  // Behind a program that starts others, an option can look like one.
-  if (/^[-\d]/.test(name) || printers.has(name) || openNothing.has(name)) return null;
   const known = programs.get(name);
+  // Behind a program that starts others, an option can look like one.
+  if ((!known && /^[-\d]/.test(name)) || printers.has(name) || openNothing.has(name)) return null;
   const has = (option?: RegExp) =>
     option === always || (option !== undefined && args.some((word) => option.test(word)));
   const enters = has(known?.enters);

@@ -17,7 +17,7 @@ const mostSteps = 1_000;
 /** To read so many names in a folder takes as long as another step. */
 const namesPerStep = 100;
 /** So many characters are read in some 50 ms. */
-const mostText = 150_000;
+const mostText = 400_000;
 /** To begin a text takes as long as to read some more of it. */
 const textPerReading = 100;
 const textPerWord = 20;

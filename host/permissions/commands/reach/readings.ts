@@ -28,8 +28,13 @@ export function readingsOf(text: string, values: Values, place: Place, search: S
     readings = withAll(readings, search, /\$\{([^{}]*)\}/g, (inside) => expanded(inside, values, place));
   }
   readings = withAll(readings, search, /\$(?!(?:HOME|PWD)\b)(\w+|[@*!])/g, (name) => values.get(name) ?? [anything]);
-  return [...new Set(readings.map((one) => withPrinted(one, place)))];
+  const printed = readings.map((one) => withPrinted(one, place));
+  // Two of them in the text itself stand for "**".
+  return [...new Set(text.includes(allBelow) ? printed : printed.map((one) => one.replace(unknownParts, anything)))];
 }
+
+const allBelow = anything + anything;
+const unknownParts = new RegExp(`${anything}{2,}`, "g");
 
 const decoded = (text: string): string =>
   text.replace(

@@ -42,7 +42,7 @@ export function behindLink(word: string): string[] {
 }
 
 /** What is said in a commit or on a page of the project's host is no path. */
-const withoutMessages = (text: string): string =>
+export const withoutMessages = (text: string): string =>
   /^(?:git|gh|glab)\s/.test(text)
     ? text.replace(/(\s(?:-[a-zA-Z]*[mbt]|--(?:message|body|title|notes))[\s=]*)(?:"(?:\\.|[^"\\])*"|'[^']*')/g, "$1")
     : text;
