@@ -46,6 +46,17 @@ test("a new text takes no press in its first moment", async () => {
   expect(confirm).toHaveBeenCalledOnce();
 });
 
+test("the button of paid pictures tells of work only once they are ordered", async () => {
+  const card = mount({ confirm: () => new Promise(() => {}) });
+  const pictures = approval({ kind: "image_gen", editableText: "a cat" });
+  card.render(pictures, true);
+  const generate = page.getByRole("button", { name: "生成", exact: true });
+  await expect.element(generate).toBeDisabled();
+  card.render(pictures);
+  await generate.click();
+  await expect.element(page.getByRole("button", { name: "处理中…" })).toBeDisabled();
+});
+
 test("edits outlast the page until they are confirmed", async () => {
   const card = mount();
   card.render(review("draft"));

@@ -63,7 +63,8 @@ interface ContentReviewDraft {
   text: string;
   /** The host's text from which `text` started. */
   source: string;
-  busy: boolean;
+  /** What the card waits for. */
+  underWay: keyof ContentReviewActions | null;
   error: string;
   /** Mounted when it is first shown, and anew after the text was replaced. */
   editor: HTMLElement | null;
@@ -83,7 +84,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     const key = reviewKey(approval);
     const known = drafts.get(key);
     if (known) return known;
-    const draft = { text: withKeptEdit(key, source), source, busy: false, error: "", editor: null };
+    const draft = { text: withKeptEdit(key, source), source, underWay: null, error: "", editor: null };
     drafts.set(key, draft);
     return draft;
   }
@@ -92,7 +93,10 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     keepEdit({ id: reviewKey(approval), stored, edited });
 
   function busy(approval: ApprovalRequest): boolean {
-    return draftOf(approval).busy || (shown?.executing === true && reviewKey(shown.approval) === reviewKey(approval));
+    return (
+      draftOf(approval).underWay !== null ||
+      (shown?.executing === true && reviewKey(shown.approval) === reviewKey(approval))
+    );
   }
 
   function mountEditor(approval: ApprovalRequest, draft: ContentReviewDraft): HTMLElement {
@@ -120,6 +124,8 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     });
     const { confirm = "agree", exit } = buttonsByKind[approval.kind] ?? {};
     const objection = isBusy ? "" : objectionTo(approval, draft.text);
+    // On an order of pictures it would say that they are being made.
+    const isWorking = approval.kind === "image_gen" ? draft.underWay === "confirm" : isBusy;
     const exitButton =
       exit &&
       html`<button type="button" class="button" ?disabled=${isBusy} @click=${() => answer("exit", approval)}>
@@ -138,7 +144,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
             ?disabled=${isBusy || objection !== "" || draft.text.trim() === ""}
             @click=${() => answer("confirm", approval)}
           >
-            ${t(isBusy ? "working" : confirm)}
+            ${t(isWorking ? "working" : confirm)}
           </button>
         </footer>`,
       root,
@@ -147,8 +153,12 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     showsNow(draft.editor);
   }
 
-  async function whileBusy(draft: ContentReviewDraft, work: () => Promise<void>): Promise<void> {
-    Object.assign(draft, { busy: true, error: "" });
+  async function whileUnderWay(
+    underWay: keyof ContentReviewActions,
+    draft: ContentReviewDraft,
+    work: () => Promise<void>,
+  ): Promise<void> {
+    Object.assign(draft, { underWay, error: "" });
     update();
     try {
       await work();
@@ -156,7 +166,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
       draft.error = errorReason(error);
       throw error;
     } finally {
-      draft.busy = false;
+      draft.underWay = null;
       update();
     }
   }
@@ -164,7 +174,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
   function answer(action: "confirm" | "exit", approval: ApprovalRequest): void {
     const draft = draftOf(approval);
     if (busy(approval)) return;
-    const answered = whileBusy(draft, () => actions[action](approval, draft.text));
+    const answered = whileUnderWay(action, draft, () => actions[action](approval, draft.text));
     // The card's own line tells a failure.
     answered.then(() => forgetEdit(reviewKey(approval))).catch(() => {});
   }
@@ -174,7 +184,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
       const draft = draftOf(approval);
       const { editableText: source = "" } = approval;
       // A busy draft waits for its next idle render; the user's own edits are never overwritten.
-      if (!draft.busy && source !== draft.source) {
+      if (!draft.underWay && source !== draft.source) {
         if (draft.text === draft.source) Object.assign(draft, { text: source, editor: null });
         draft.source = source;
         keep(approval, draft);
@@ -195,8 +205,8 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     busy,
     async revise(approval, instruction, message) {
       const draft = draftOf(approval);
-      if (draft.busy) throw new Error(t("replying"));
-      await whileBusy(draft, async () => {
+      if (draft.underWay) throw new Error(t("replying"));
+      await whileUnderWay("revise", draft, async () => {
         const request = { ...approvalAddress(approval), editedText: draft.text, instruction, ...message };
         const { approvalId, sessionId, editedText } = await actions.revise(request);
         if (drafts.get(reviewKey(approval)) !== draft) return;
