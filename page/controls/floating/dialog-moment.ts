@@ -4,6 +4,9 @@
 /** The host answers sooner, and nobody begins anything else within it. */
 const MOMENT_MS = 1000;
 
+/** Longer than between two words, and short enough for what waits for the answer. */
+const PAUSE_MS = 2000;
+
 /** Nobody presses on for so long without a pause, and a question must be asked at some time. */
 const LONGEST_WAIT_MS = 60_000;
 
@@ -35,16 +38,18 @@ export function expectDialog(): void {
 const isDialogExpected = (): boolean =>
   asking !== undefined && asking === latest && performance.now() - asking.timeStamp < MOMENT_MS;
 
-/** Calls `open` at once for a dialog that is expected, else once neither a key nor the pointer was pressed for so long. */
-export function whenDialogMayOpen(pauseMs: number, open: (isUnasked: boolean) => void): void {
+/**
+ * Resolves at once for a dialog that is expected, else once neither a key nor the pointer was pressed for so long. Then the
+ * dialog opens unasked, which the answer says.
+ */
+export async function whenDialogMayOpen(pauseMs = PAUSE_MS): Promise<boolean> {
+  if (isDialogExpected()) return false;
   const latestAt = performance.now() + LONGEST_WAIT_MS;
-  function openInPause(): void {
+  for (;;) {
     const left = Math.min(lastPressAt + pauseMs, latestAt) - performance.now();
-    if (left <= 0) open(true);
-    else setTimeout(openInPause, left);
+    if (left <= 0) return true;
+    await new Promise((resolve) => setTimeout(resolve, left));
   }
-  if (isDialogExpected()) open(false);
-  else openInPause();
 }
 
 /**

@@ -1,11 +1,12 @@
 import { html } from "lit-html";
 import type { MeetingLibraryEntry } from "../../../shared/meetings/records.ts";
-import { askInDialog } from "../../controls/floating/dialog.ts";
+import { askInDialog, type DialogOptions } from "../../controls/floating/dialog.ts";
 import { formatBytes } from "../../texts/byte-sizes.ts";
 import type { Assistant } from "./assistant.ts";
 import { t } from "./texts.ts";
 
-type ChoiceView = Record<"eyebrow" | "title" | "copy" | "confirmLabel" | "skipLabel", string>;
+type ChoiceView = Record<"eyebrow" | "title" | "copy" | "confirmLabel" | "skipLabel", string> &
+  Pick<DialogOptions<Choice>, "isUnasked">;
 type Choice = "transcribe" | "skip" | "cancel";
 
 /** Nothing is sent to the transcription service without this question. */
@@ -21,6 +22,7 @@ async function chooseTranscription({ page }: Assistant, view: ChoiceView): Promi
       { answer: "transcribe", label: view.confirmLabel },
     ],
     signal: page.whileShown(),
+    isUnasked: view.isUnasked,
     isCostly: true,
   });
   return answer ?? "cancel";
@@ -55,5 +57,6 @@ export function chooseForFile(
     copy: buildTranscribeConfirmCopy(entry, assistant.settings.language),
     confirmLabel: t("transcribeNow"),
     skipLabel: t("transcribeLater"),
+    isUnasked: context === "imported",
   });
 }

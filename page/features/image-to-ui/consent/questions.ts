@@ -6,9 +6,6 @@ import type { ImageToUiConfirmationRequest } from "./confirmation.ts";
 /** The host has counted a question as refused by then. */
 const HOST_WAITS_MS = 5 * 60_000;
 
-/** Longer than between two words, and short enough for a job that waits. */
-const TYPING_PAUSE_MS = 2000;
-
 type Api = Pick<
   PageServices["api"]["imageToUi"],
   "onConfirmationRequest" | "onRuntimeConfirmationRequest" | "resolveConfirmation"
@@ -25,7 +22,7 @@ export function answerQuestions(api: Api): void {
       let confirmed = false;
       try {
         const { confirmInDialog } = await import("./confirmation.ts");
-        const isUnasked = await new Promise<boolean>((open) => whenDialogMayOpen(TYPING_PAUSE_MS, open));
+        const isUnasked = await whenDialogMayOpen();
         confirmed = await confirmInDialog(request, { signal: latest, isUnasked });
       } finally {
         api.resolveConfirmation({ requestId: request.requestId, confirmed });

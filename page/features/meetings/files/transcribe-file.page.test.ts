@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import type { MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import { followInput } from "../../../controls/floating/dialog-moment.ts";
 import type { PanelServices } from "../../panel.ts";
 import { mount } from "../panel.ts";
 import { encodeWavPcm16 } from "./wav.ts";
@@ -60,6 +61,14 @@ function openPanel(preflights: object, entries = [entry]) {
   } as unknown as PanelServices);
   panel.show?.();
   return { meetingTranscriptSave, outcome };
+}
+
+async function importFiles(names: readonly string[]): Promise<void> {
+  const files = new DataTransfer();
+  for (const name of names) files.items.add(new File(["sound"], `${name}.wav`));
+  const input = await vi.waitUntil(() => document.querySelector<HTMLInputElement>(".meeting-upload input"));
+  input.files = files.files;
+  input.dispatchEvent(new Event("change"));
 }
 
 test("choosing a transcribed recording shows its text, but not in place of words that aren't saved", async () => {
@@ -136,6 +145,24 @@ test("the transcription that led to connecting Workers AI begins once that is do
   await expect.element(page.getByText(FIRST)).toBeVisible();
 });
 
+test("the question about an import waits for a user who renames a meeting, and leaves them their name", async () => {
+  followInput();
+  vi.useFakeTimers({ toFake: ["performance", "setTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  openPanel({});
+  await page.getByRole("button", { name: "重命名" }).click();
+  await userEvent.keyboard("Mon");
+  await importFiles([entry.name]);
+  await expect.element(page.getByText(/^已导入/)).toBeVisible();
+  await userEvent.keyboard("day");
+  await vi.advanceTimersByTimeAsync(2500);
+  await page.getByRole("button", { name: "稍后转写" }).click();
+  const field = page.getByRole("textbox", { name: "重命名" });
+  await expect.element(field).toHaveFocus();
+  await expect.element(field).toHaveValue("Monday");
+  await userEvent.keyboard("{Escape}");
+});
+
 test("several files that were imported before Workers AI was connected are asked about in turn", async () => {
   const connected = Promise.withResolvers<() => unknown>();
   let workersAiOAuthStatus = "missing";
@@ -149,11 +176,7 @@ test("several files that were imported before Workers AI was connected are asked
     { gates, reads: { cfGetConfig: async () => ({ workersAiOAuthStatus }) } },
     names.map((name) => ({ ...entry, name, meetingDir: `/meetings/${name}`, hasTranscript: false })),
   );
-  const files = new DataTransfer();
-  for (const name of names) files.items.add(new File(["sound"], `${name}.wav`));
-  const input = await vi.waitUntil(() => document.querySelector<HTMLInputElement>(".meeting-upload input"));
-  input.files = files.files;
-  input.dispatchEvent(new Event("change"));
+  await importFiles(names);
   await expect.element(page.getByRole("dialog").getByText(/monday/)).toBeVisible();
   await page.getByRole("button", { name: "现在转写" }).click();
   const resume = await connected.promise;

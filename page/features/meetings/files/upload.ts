@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { AUDIO_MIME_TYPES, MAX_AUDIO_BYTES } from "../../../../shared/meetings/audio-formats.ts";
 import type { InMeeting } from "../../../../shared/meetings/records.ts";
+import { whenDialogMayOpen } from "../../../controls/floating/dialog-moment.ts";
 import { icon } from "../../../controls/icon.ts";
 import type { Assistant, Note } from "../assistant.ts";
 import { answerOf } from "../host-answers.ts";
@@ -60,6 +61,7 @@ async function importUploadedFiles(assistant: Assistant, files: readonly File[])
     { text: t("importedNotice", { names }) },
     imported.map(({ meetingDir }) => meetingDir),
   );
+  library.imported.push(...imported);
   await library.refreshLibraryList();
   await transcribeInTurn(assistant, imported);
 }
@@ -67,10 +69,14 @@ async function importUploadedFiles(assistant: Assistant, files: readonly File[])
 async function transcribeInTurn(assistant: Assistant, [first, ...others]: (InMeeting & { name: string })[]) {
   if (!first) return;
   const { library } = assistant;
-  const entry = library.find(first.meetingDir);
   const next = () => transcribeInTurn(assistant, others);
-  if (!entry) library.showLibraryNotice({ text: t("cannotStart", { name: first.name }), tone: "error" });
-  else if ((await runStreamingTranscription(assistant, entry, "imported", next)) === "gated") return;
+  if (library.find(first.meetingDir)) {
+    // An import can take long, and the user may be renaming another meeting.
+    await whenDialogMayOpen();
+    // Or have deleted this one.
+    const entry = library.find(first.meetingDir);
+    if (entry && (await runStreamingTranscription(assistant, entry, "imported", next)) === "gated") return;
+  } else library.showLibraryNotice({ text: t("cannotStart", { name: first.name }), tone: "error" });
   await next();
 }
 

@@ -4,6 +4,7 @@ import { repeat } from "lit-html/directives/repeat.js";
 import { formatElapsed, twoDigits } from "../../../../shared/meetings/elapsed.ts";
 import type { MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
 import { statusBadge } from "../../../controls/content/badges.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { formatBytes } from "../../../texts/byte-sizes.ts";
 import type { Assistant, Note } from "../assistant.ts";
 import { runStreamingTranscription } from "../files/transcribe-file.ts";
@@ -53,6 +54,10 @@ function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateR
   const { library, transcript, page, fileTranscription } = assistant;
   const { meetingDir, hasTranscript, isPartlyTranscribed, summarized, promotedArticleId } = entry;
   const isBusy = library.isBusy(meetingDir);
+  const summarize = () => {
+    expectDialog();
+    return runSummarize(assistant, meetingDir);
+  };
   const summarizeLabel = t(summarized || isInKnowledgeBase(entry) ? "resummarize" : "summarize");
   return html`${iconButton("pencil", t("rename"), () => library.editName(meetingDir), isBusy)}
   ${iconButton("folder-open", t("openFolder"), () => page.reveal(meetingDir))}
@@ -72,7 +77,7 @@ function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateR
         )
       : nothing
   }
-  ${hasTranscript ? iconButton("sparkles", summarizeLabel, () => runSummarize(assistant, meetingDir), isBusy) : nothing}
+  ${hasTranscript ? iconButton("sparkles", summarizeLabel, summarize, isBusy) : nothing}
   ${
     hasTranscript && summarized && !promotedArticleId
       ? iconButton("book-upload", t("editSummary"), () => openSavedMeetingSummary(assistant, entry), isBusy)
@@ -81,6 +86,10 @@ function rowActions(assistant: Assistant, entry: MeetingLibraryEntry): TemplateR
 }
 
 function nameField({ library }: Assistant, entry: MeetingLibraryEntry): TemplateResult {
+  function leave(event: Event): void {
+    // A question that opens by itself gives the focus back afterwards.
+    if (!document.querySelector("dialog:modal")) end(typed(event));
+  }
   function end(name: string): void {
     // Enter and Escape remove the field, which then also loses the focus.
     if (library.renaming !== entry.meetingDir) return;
@@ -96,7 +105,7 @@ function nameField({ library }: Assistant, entry: MeetingLibraryEntry): Template
     end(event.key === "Enter" ? typed(event) : "");
     row.querySelector<HTMLElement>(".meeting-actions button")?.focus();
   }
-  return html`<input class="input" aria-label=${t("rename")} value=${entry.name} ${ref(selectOnceShown)} @keydown=${pressed} @blur=${(event: Event) => end(typed(event))} />`;
+  return html`<input class="input" aria-label=${t("rename")} value=${entry.name} ${ref(selectOnceShown)} @keydown=${pressed} @blur=${leave} />`;
 }
 
 function selectOnceShown(field?: Element): void {

@@ -1,4 +1,4 @@
-import type { MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
+import type { InMeeting, MeetingLibraryEntry } from "../../../../shared/meetings/records.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
 import type { Assistant, Note } from "../assistant.ts";
 import { answerOf } from "../host-answers.ts";
@@ -15,6 +15,8 @@ export class Library {
   loadFailure = "";
   notice: Note | null = null;
   justImported: readonly string[] = [];
+  /** All that this window has imported: the user may rename one before the question whether to transcribe it. */
+  readonly imported: InMeeting[] = [];
   /** The folder of the meeting whose name is being edited. */
   renaming: string | null = null;
   /** What each row says about its last or running work, by folder. */
@@ -90,7 +92,7 @@ export class Library {
     if (!result.ok)
       return this.sayAbout(meetingDir, { text: t("renameFailed", { reason: result.error }), tone: "error" });
     const renamed = { meetingDir: result.meetingDir, name: result.name };
-    for (const held of [this.find(meetingDir), player.entry])
+    for (const held of [this.find(meetingDir), player.entry, ...this.imported])
       if (held?.meetingDir === meetingDir) Object.assign(held, renamed);
     transcript.follow(meetingDir, renamed);
     this.notes.delete(meetingDir);

@@ -1,6 +1,7 @@
 import { html, render, type TemplateResult } from "lit-html";
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { MeetingSummary } from "../../../../shared/meetings/records.ts";
+import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { createModal, showModalOnce } from "../../../controls/floating/modal.ts";
 import { keepEdit, withKeptEdit } from "../../../controls/kept-edits.ts";
 import type { Note } from "../assistant.ts";
@@ -13,7 +14,8 @@ export type ReviewAction = "later" | "resummarize" | "promote";
 function showDialog(title: string, className: string, dismiss: (cause: Event) => void) {
   const dialog = createModal(`dialog ${className}`, dismiss);
   dialog.ariaLabel = title;
-  showModalOnce(dialog);
+  // Both come when the work has got there.
+  showModalOnce(dialog, { isUnasked: true });
   return { dialog, draw: (content: TemplateResult) => render(html`<h2>${title}</h2>${content}`, dialog) };
 }
 
@@ -56,6 +58,7 @@ export function reviewMeetingSummary(
 
   async function leave(action: ReviewAction): Promise<void> {
     if (isSaving) return;
+    expectDialog();
     const edited = field.value;
     if (action === "promote" && !edited.trim()) return show({ text: t("emptySummary"), tone: "error" });
     if (edited !== content) {

@@ -2,6 +2,7 @@ import type { MeetingLibraryEntry, MeetingSummary } from "../../../../shared/mee
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { whenDialogMayOpen } from "../../../controls/floating/dialog-moment.ts";
 import { showToast } from "../../../controls/floating/toasts.ts";
 import type { Assistant } from "../assistant.ts";
 import { answerOf } from "../host-answers.ts";
@@ -38,7 +39,7 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
     return previous && review(assistant, meetingDir, previous);
   }
   library.sayAbout(meetingDir, { text: t(label), tone: "busy" });
-  const mayInterrupt = assistant.isOpen && !document.querySelector("dialog[open]");
+  const mayInterrupt = assistant.isOpen && !library.renaming && !document.querySelector("dialog[open]");
   const progress = mayInterrupt ? showSummaryProgress(t(title, { name }), t(wait)) : null;
 
   const result = await answerOf(page.api.meetingSummarize({ meetingDir }));
@@ -59,6 +60,8 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
 async function mayReplaceSummary({ page }: Assistant, sourceId: string | undefined, name: string): Promise<boolean> {
   const saved = sourceId ? await answerOf(page.api.meetingSummaryRead({ sourceId })) : null;
   if (!saved?.ok || !saved.isEdited) return true;
+  // The meeting may only now have been transcribed.
+  const isUnasked = await whenDialogMayOpen();
   const answer = await askInDialog({
     title: t("replaceTitle", { name }),
     text: t("replaceText"),
@@ -67,6 +70,7 @@ async function mayReplaceSummary({ page }: Assistant, sourceId: string | undefin
       { answer: "replace", label: t("replace"), danger: true },
     ],
     signal: page.whileShown(),
+    isUnasked,
   });
   return answer === "replace";
 }

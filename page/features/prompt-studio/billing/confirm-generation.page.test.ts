@@ -86,6 +86,7 @@ test("a price that comes late opens at once, but not under a user who clicks, an
   press();
   vi.advanceTimersByTime(2000);
   void confirmPromptCorvantaGeneration(pictures);
+  await vi.advanceTimersByTimeAsync(0);
   expect(dialogs()).toBe(1);
   cancelPromptCorvantaGenerationConfirmation();
   document.body.replaceChildren();
@@ -93,11 +94,11 @@ test("a price that comes late opens at once, but not under a user who clicks, an
   press();
   void confirmPromptCorvantaGeneration(pictures);
   for (let clicks = 0; clicks < 10; clicks++) {
-    vi.advanceTimersByTime(900);
+    await vi.advanceTimersByTimeAsync(900);
     expect(dialogs()).toBe(0);
     press();
   }
-  vi.advanceTimersByTime(1000);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(dialogs()).toBe(1);
   await userEvent.keyboard("{Tab}");
   expect(document.activeElement?.textContent?.trim()).toBe("取消");

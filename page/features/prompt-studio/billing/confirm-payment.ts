@@ -54,7 +54,7 @@ export function confirmPayment(options: PaymentConfirmation): Promise<boolean> {
   if (mark) dialog.querySelector<HTMLElement>(".primary")!.dataset[mark] = "true";
   finishOpen = finish;
   // The price may have taken long to read, and the user may be writing the next prompt.
-  whenDialogMayOpen(TYPING_PAUSE_MS, (isUnasked) => {
+  void whenDialogMayOpen(TYPING_PAUSE_MS).then((isUnasked) => {
     if (finishOpen !== finish) return;
     addEventListener("keydown", takeEscape, { capture: true });
     showModalOnce(dialog, { isUnasked, isCostly: true });
