@@ -6,6 +6,7 @@ import { createSignal } from "../../shared/signal.ts";
 import { hostPlatform } from "../core/platform.ts";
 import type { StandIns } from "../core/stand-ins.ts";
 import { createAppStorageLayout, resolveLocalAppRoot } from "../core/storage/app-storage-layout.ts";
+import { setFoldersAside } from "../core/storage/damaged-files.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { inPlainWords } from "../core/storage/storage-failure.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
@@ -75,6 +76,9 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     localRoot,
     workspaceRoot: application.folders.documents,
   });
+  for (const root of [layout.userStateRoot(), layout.userCredentialRoot(), layout.userFieldSalesRoot()]) {
+    setFoldersAside(root);
+  }
   const { file: shellLogFile, writeDebugLog } = createShellLog(layout.systemLogRoot());
   const flags = {
     debugLog: resolveDebugLogFlag(process.argv, process.env),

@@ -3,7 +3,14 @@ import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { folderWith } from "../../test-host.fixture.ts";
-import { keepCopy, previousFile, readWithCopy, removeWithCopy, takeDamagedFiles } from "./damaged-files.ts";
+import {
+  keepCopy,
+  previousFile,
+  readWithCopy,
+  removeWithCopy,
+  setFoldersAside,
+  takeDamagedFiles,
+} from "./damaged-files.ts";
 import { queuedJsonFile } from "./queued-json-file.ts";
 
 const holds = { "zh-CN": "令牌", "en-US": "The token" };
@@ -22,6 +29,15 @@ test("a file that can't be made again comes back from its copy, and leaves none 
   removeWithCopy(path);
   expect(() => readWithCopy(path, holds, JSON.parse)).toThrow("ENOENT");
   expect(readdirSync(folder)).toEqual([expect.stringContaining("corrupt")]);
+});
+
+test("a folder that lies where a file was doesn't keep its copy from coming back", () => {
+  const folder = folderWith({ "token.json/x": "", "token.json.previous": '"first"', "other/x": "" });
+  setFoldersAside(folder);
+  expect(readWithCopy(join(folder, "token.json"), holds, JSON.parse)).toBe('"first"');
+  expect(readdirSync(folder)).toEqual(
+    expect.arrayContaining([expect.stringMatching(/^token\.json\.corrupt-/), "other"]),
+  );
 });
 
 test("a damaged file without a copy stays where it is", () => {

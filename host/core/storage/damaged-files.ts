@@ -1,6 +1,17 @@
 // What the user keeps in Corvanta outlives a damaged or missing file: the damaged one is kept aside, what it held comes
 // back as far as possible, and the user hears of it.
-import { constants, copyFileSync, existsSync, linkSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import {
+  constants,
+  copyFileSync,
+  existsSync,
+  linkSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from "node:fs";
+import { join } from "node:path";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import { createSignal } from "../../../shared/signal.ts";
@@ -157,6 +168,14 @@ export function setAside(path: string): void {
   } catch (error) {
     if (!isRefusedWrite(error)) throw error;
     warnUnwritten(`The damaged file ${path} could not be set aside.`, error);
+  }
+}
+
+/** A botched copy can leave folders where files were. Out of their way, the files come back as missing ones do. */
+export function setFoldersAside(folder: string): void {
+  if (!existsSync(folder)) return;
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    if (entry.isDirectory() && entry.name.endsWith(".json")) setAside(join(folder, entry.name));
   }
 }
 
