@@ -2,11 +2,16 @@ import { type SessionLifecycleState, wasCancelled } from "../../../../shared/ses
 import { translated } from "../../../texts/fixed-texts.ts";
 import { state } from "../../state.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
+import { isTurnHalted } from "../../turns/composer-mode.ts";
 import { type ChromeText, t } from "../texts.ts";
 
 export function isThreadControlInFlight(): boolean {
   return state.cancelingSessionId !== null && state.cancelingSessionId === state.session?.id;
 }
+
+/** A turn that a failure or a restart has cut off is paused here too, as it is in the composer. */
+export const threadLifecycle = (): SessionLifecycleState =>
+  isTurnHalted() ? "paused" : (state.session?.lifecycleState ?? "draft");
 
 const summaries: Partial<Record<SessionLifecycleState, ChromeText>> = {
   active: "activeThreadSummary",
@@ -25,7 +30,7 @@ export const threadHasFailed = (): boolean =>
 /** The state of the viewed thread and how it goes on, in one line. */
 export function threadControlsSummary(): string {
   if (isThreadControlInFlight() && state.executionControlAction === "pause") return t("stoppingThreadSummary");
-  const lifecycle = state.session?.lifecycleState ?? "draft";
+  const lifecycle = threadLifecycle();
   const isAtRest = ["draft", "completed", "failed"].includes(lifecycle) && !state.pendingApproval;
   if (isAtRest && state.submissionQueue?.items.some(({ status }) => status === "queued"))
     return t("queuedThreadSummary");
@@ -50,7 +55,7 @@ const resting: Partial<Record<SessionLifecycleState, string>> = {
 };
 
 function systemRuntimeState(): string {
-  const lifecycle = state.session?.lifecycleState ?? "draft";
+  const lifecycle = threadLifecycle();
   if (state.pendingApproval) return "Awaiting approval";
   if (state.runningCommandId !== null && isCurrentSessionOperationActive()) return "Running";
   if (state.lastError || threadHasFailed()) return "Failed";

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
-import { summary } from "../../../runtime/session-records.fixture.ts";
+import { queue, submission, summary } from "../../../runtime/session-records.fixture.ts";
 import { el } from "../../elements.ts";
 import { openPage, storedSession } from "../../fake-bridge.fixture.ts";
 import { state } from "../../state.ts";
+import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { drawThreadState } from "./thread-state.ts";
 
 test.each([
@@ -25,3 +26,17 @@ test.each([
     expect(el.threadControls.querySelector(".status-entry")?.textContent).toBe(system);
   },
 );
+
+test("a turn that a failure has cut off is paused here as in the composer: it can only be resumed", () => {
+  openPage({ getDiagnostics: () => new Promise(() => {}) });
+  const cutOff = submission({ status: "paused", operationId: "operation" });
+  const { sessionId } = cutOff;
+  state.activeSessionId = sessionId;
+  state.session = storedSession(sessionId, { lifecycleState: "draft" });
+  sessionRuntimeProjectionStore.applyQueueSnapshot(queue(1, cutOff));
+  el.harnessRail.classList.add("agent-office-active");
+  drawThreadState();
+  expect(el.threadControls.querySelector("h2")?.textContent).toBe("任务已暂停，可以随时继续。");
+  const [pause, resume] = el.threadControls.querySelectorAll<HTMLButtonElement>("footer .icon-button");
+  expect([pause?.disabled, resume?.disabled]).toEqual([true, false]);
+});

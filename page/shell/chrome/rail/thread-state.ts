@@ -11,6 +11,7 @@ import {
   systemRuntimeLabel,
   threadControlsSummary,
   threadHasFailed,
+  threadLifecycle,
 } from "./state-labels.ts";
 
 let connectivityReadAt: string | null = null;
@@ -72,7 +73,7 @@ interface ThreadControl {
 }
 
 function threadControls(): ThreadControl[] {
-  const lifecycle = state.session?.lifecycleState;
+  const lifecycle = threadLifecycle();
   const isPaused = lifecycle === "paused";
   const waits = awaitsUser(lifecycle);
   const isChanging = isThreadControlInFlight();
