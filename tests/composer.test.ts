@@ -159,8 +159,9 @@ test("a prompt that waited is shown at work, and can be stopped, before the mode
   await expect.poll(() => walk.gateway.modelRequests.length, { timeout: 30_000 }).toBe(asked + 2);
   await page.locator(".message.user", { hasText: "two" }).waitFor();
   expect(await waiting()).toEqual([]);
-  await button("暂停任务").click();
+  await button("暂停任务").dblclick();
   await button("继续执行").waitFor();
+  expect(await page.locator("#composer-input:focus").count()).toBe(1);
   never.resolve();
 });
 

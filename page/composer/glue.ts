@@ -39,6 +39,10 @@ export function startComposer(): void {
   listenToMentions();
   el.sendButton.addEventListener("click", handleSendButtonClick);
   el.resumeButton.addEventListener("click", handleResumeButtonClick);
+  // The second click of a double click presses nothing, and would leave the cursor on the button.
+  for (const button of [el.sendButton, el.resumeButton]) {
+    button.addEventListener("mousedown", (event) => event.preventDefault());
+  }
   el.composerCard.addEventListener("mousedown", focusFromCardEdge);
   bindModalDismiss(el.threadWorkspaceModal, () => setWorkspaceChooserOpen(false));
   createComposerAddMenu({
