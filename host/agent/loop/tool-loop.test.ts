@@ -142,8 +142,8 @@ test.each<[string, ModelReply[], string]>([
 test("a refusal of the model service is told in the user's language", async () => {
   const thread = await startScriptedHost();
   thread.host.preferences = { ...thread.host.preferences, language: "en-US" };
-  await thread.ask("Think hard", { status: 400, body: {} });
-  expect(thread.answer()).toMatch(/^The model service refused the request\./);
+  await thread.ask("Think hard", refusal(400, "bad", "Image input is not supported."));
+  expect(thread.answer()).toMatch(/^This model takes no images/);
 });
 
 test("a call that is refused again after its correction fails the turn, with nothing staged", async () => {
@@ -156,18 +156,36 @@ test("a call that is refused again after its correction fails the turn, with not
   expect([thread.approval(), ...thread.statuses()]).toEqual([null, "failed"]);
 });
 
-test("a provider that refuses the first request fails the turn with its own words", async () => {
+test("a first request that would be refused again fails the turn with the provider's own words", async () => {
   const thread = await startScriptedHost();
-  await thread.ask("Hello", refusal(400, "bad", "No such thing."));
+  await thread.ask("Hello", refusal(400, "bad", "Image input is not supported."));
   expect(thread.session().runtimeSummary).toMatchObject({
     state: "failed",
-    blockingReason: expect.stringContaining("No such thing."),
+    blockingReason: expect.stringContaining("Image input is not supported."),
   });
-  expect(thread.answer()).toMatch(/^模型服务拒绝了请求/);
   expect(thread.session().messages.at(-1)?.blocks).toEqual([
-    { kind: "failure", code: "refused", reason: expect.stringMatching(/^400 .*No such thing\.$/) },
+    { kind: "failure", code: "no_images", reason: expect.stringMatching(/^400 .*Image input is not supported\.$/) },
   ]);
   expect(thread.statuses()).toEqual(["failed"]);
+});
+
+test.each([
+  [401, "key_refused"],
+  [404, "refused"],
+])("a prompt whose first request gets a %i waits to be asked again", async (status, code) => {
+  const thread = await startScriptedHost();
+  await thread.ask("Hello", refusal(status, "bad", "Not now."));
+  expect(thread.statuses()).toEqual(["paused"]);
+  expect(thread.session().messages.at(-1)?.blocks).toMatchObject([{ kind: "failure", code }]);
+
+  thread.gateway.scriptReplies({ text: "Hi." });
+  await thread.resume();
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["Hi.", "completed"]);
+  const sent = thread
+    .requests()
+    .at(-1)!
+    .turns.filter((turn) => turn.kind === "message" && turn.text.includes("Hello"));
+  expect(sent).toHaveLength(1);
 });
 
 test("a turn that ends with an error of the host says so in the thread", async () => {

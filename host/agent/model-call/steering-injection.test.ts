@@ -128,7 +128,8 @@ test("steering interrupts a request whose answer is not streamed", async () => {
 
 test("steering that no healthy reply has seen runs as a turn of its own", async () => {
   const thread = await startScriptedHost();
-  thread.gateway.scriptReplies({ text: "Never", delayMs: 60_000 }, refusal(400, "down", "Down."), { text: "Dogs." });
+  const refused = refusal(400, "bad", "Image input is not supported.");
+  thread.gateway.scriptReplies({ text: "Never", delayMs: 60_000 }, refused, { text: "Dogs." });
   await thread.send("Tell a story");
   await eventually(() => expect(thread.requests()).toHaveLength(1));
   await steer(thread, "About dogs");

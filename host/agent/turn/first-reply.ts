@@ -1,10 +1,11 @@
+import type { FailureCode } from "../../../shared/session/turn-failure.ts";
 import { isExplicitVideoCorvantaPrompt } from "../../../shared/video/skill-prompt.ts";
 import { recordAssistantAnswer } from "../../context/recording/continuation.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
-import { hasLostConnection, type ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { resolveRoute } from "../../providers/service/route-resolution.ts";
 import { expertInstructionsWithSkills } from "../../skills/experts/dependency-facts.ts";
 import { askModel, reportProviderFailure } from "../loop/ask-model.ts";
@@ -26,18 +27,19 @@ export async function askFirst(host: CorvantaBackendHost, turn: Turn): Promise<P
       : error;
   });
   await promptSaved;
-  // An answer that broke off can be had again, unlike a request that the provider refuses.
-  const brokeOff = hasLostConnection(reply) || host.lastAssistantStreamBySession.get(turn.sessionId)?.sawText;
-  if (!isModelReply(reply) && brokeOff) {
-    reportProviderFailure(host, reply);
-    throw new PromptExecutionPausedError(
-      "provider_continuation_failed",
-      "The answer was interrupted. Resume to ask again.",
-      true,
-      reply.failure,
-    );
-  }
   return reply;
+}
+
+/** The same request would only meet them again. */
+const lastingFailures: readonly (FailureCode | undefined)[] = ["declined", "no_images", "too_long"];
+
+/** Pauses a turn without its first answer. Failing would cost the user the prompt, with all that is attached to it. */
+export function pauseUnanswered(host: CorvantaBackendHost, reply: ProviderCompletion): void {
+  const { failure } = reply;
+  if (isModelReply(reply) || lastingFailures.includes(failure?.code)) return;
+  reportProviderFailure(host, reply);
+  const message = "The model gave no answer. Resume to ask again.";
+  throw new PromptExecutionPausedError("provider_continuation_failed", message, true, failure);
 }
 
 /**

@@ -8,7 +8,7 @@ import { continueProviderToolLoopForHost } from "../loop/tool-loop.ts";
 import { answerPromptRevision, unavailableRevisionResponse } from "../prompt-revision/answer.ts";
 import { isExplicitPromptCorvantaSkillPrompt } from "../prompt-revision/instruction.ts";
 import { localActionOf, settleLocalAction } from "../settlement/local-action.ts";
-import { askFirst, askVisionModel, goesToVisionModel } from "./first-reply.ts";
+import { askFirst, askVisionModel, goesToVisionModel, pauseUnanswered } from "./first-reply.ts";
 import { internalTurnOf, prepareTurn } from "./preparation/prepare-turn.ts";
 import { stageProjectApproval } from "./project-approvals.ts";
 import { hasFinishedAnswer, recoverFinishedAnswer } from "./resuming/resume-turn.ts";
@@ -53,6 +53,7 @@ export async function submitPromptForHostCore(
 async function askAndLoop(host: CorvantaBackendHost, turn: Turn, ask: typeof askFirst): Promise<SessionResponse> {
   await host.markExpertPreparationStarted(turn.sessionId);
   const reply = await ask(host, turn);
+  pauseUnanswered(host, reply);
   return continueProviderToolLoopForHost(host, { ...turn, loop: createLoopState() }, reply);
 }
 

@@ -8,8 +8,8 @@ import { storedPauseFailure } from "./stored-failures.ts";
 
 const t = defineTexts({
   resumable: {
-    "zh-CN": "已完成的步骤都已保留：点击“继续执行”接着做，或换一个模型再发送消息。",
-    "en-US": "The steps so far are kept: resume the task, or choose another model and send a message.",
+    "zh-CN": "提示和已完成的步骤都已保留：点击“继续执行”接着做，或换一个模型再发送消息。",
+    "en-US": "Your prompt and all steps so far are kept: resume the task, or choose another model and send a message.",
   },
   left: {
     "zh-CN": "任务没有继续。已完成的步骤都已保留。",

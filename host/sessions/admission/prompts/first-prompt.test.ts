@@ -37,21 +37,19 @@ test("a first prompt that can't be taken in leaves no thread behind, and can be 
   expect(await ask()).toMatchObject({ acceptance: { status: "running" } });
 });
 
-test("while no model is set up, the thread says so", async () => {
+test("while no model is set up, the thread says so, and the prompt waits", async () => {
   const host = new CorvantaBackendHost(createTestFolder());
-  host.updateDesktopPreferences({ language: "en-US" });
   const { session, acceptance } = await host.createSessionAndEnqueuePrompt(request);
   await host.inferenceScheduler.waitForIdle();
   expect(host.sessions.get(session!.id)).toMatchObject({
-    lifecycleState: "failed",
     messages: [
       { role: "user", content: request.prompt },
-      { role: "assistant", content: expect.stringContaining("大模型接口尚未配置") },
+      { role: "system", blocks: [{ kind: "failure", code: "no_model" }] },
     ],
   });
   const submission = host.getSessionInbox(session!.id).get(acceptance.submission!.submissionId);
   expect(submission).toMatchObject({
-    status: "failed",
+    status: "paused",
     turnMessageId: host.sessions.get(session!.id)!.messages[0]!.id,
   });
 });
