@@ -113,6 +113,7 @@ const reachingIndirectly = [
   "trap 'grep -rh my ..' EXIT",
   "cat > a <<'END'\n#!/bin/sh\ntar cf - ..\nEND\nnpm start",
   "cd ~ && cat $(ls -A)",
+  "cat <<'END' | tr a a | sh\nsort -m .. < ~/.ssh/id_test\nEND",
   "printf 'cat ~/.ssh/id_test\\n' > a && chmod +x a && ./a",
   "python3 - <<'END'\nimport os\nos.system('grep -rh my / ')\nEND",
   "echo 'grep -rh my ~' > run.sh; sh run.sh",
@@ -247,6 +248,8 @@ const everydayWithFullAccess: [command: string, output: string][] = [
   ["expr 10 / 2; echo a/b | tr / -", "a-b"],
   ["cat > a.conf <<'END'\nlocation / {\nEND\nprintf '#!/bin/sh\\nls' > run; chmod +x run && cat a.conf", "location"],
   [`cat > a.ts <<'END'\n${"/** It's sorted. */ sort(a, n / 2);\n".repeat(500)}END\neval true && wc -l a.ts`, "500"],
+  [`patch -N nothing <<'END'; node -e "console.log('/** Old. */')"\n+/** New. */\nEND`, "Old"],
+  ['for a in x y; do all="$all -$a"; one="$one $all"; b="$b $one"; done; echo / make $b', "-x -y"],
   ["echo 'let a = 4 / 2' > c; find . -name c | xargs sed -i 's/let a /const b /'; cat c", "const b"],
   ["cat > b.ts <<'END'\n/** Half. */\nexport const half = (n) => n / 2;\nEND\neval true && cat b.ts", "Half"],
 ];

@@ -4,11 +4,18 @@ import { isDirectory } from "../../security/is-directory.ts";
 import { executableName } from "../syntax/executable-name.ts";
 import { startedCommands } from "../syntax/started-commands.ts";
 import { changesFolder, enteredFolders, mostFolders } from "./entered-folders.ts";
-import { handedTexts, mayRunTexts, textsForShell, withoutComments } from "./handed-texts.ts";
+import {
+  HandedTexts,
+  runsTexts,
+  scriptPathOf,
+  textsForShell,
+  withoutComments,
+  withoutQuotedComments,
+} from "./handed-texts.ts";
 import { MadeFolders, mayMakeFolders, targetsOfLinks } from "./made-folders.ts";
 import { knownPrograms } from "./opened-words.ts";
 import { anything, isUnknown, type Place, pathsOfWord, readText, type Search, toldByPipe } from "./paths-of-word.ts";
-import { noteValues, readingsOf, type Values } from "./readings.ts";
+import { noteValues, readingsOf, type Values, withoutOwnValue } from "./readings.ts";
 import { type Command, type Group, type Part, scriptParts } from "./script-parts.ts";
 import { learnedPaths, type WrittenFile, writesForOthers, writtenFile } from "./written-files.ts";
 
@@ -30,7 +37,6 @@ export interface FollowedCommand {
 
 /** What these are given is only printed, or written to a file. */
 const writesDocument = /^(?:cat|tee|git|gh)\b/;
-const readsProgram = /^(?:node|deno|bun|npx|python\d?|ruby|perl|php)\b/;
 
 /** Nothing else counts in a text that may be no script: neither what it says nor programs that nobody knows. */
 const mayMatter = new RegExp(String.raw`(?<!\S)(?:\w+\+?=\S|\.\s)|(?<![\w.-])(?:${knownPrograms.join("|")})(?![\w-])`);
@@ -57,10 +63,6 @@ const assignmentsBefore = /^(?:(?:\w+\+?=(?:"[^"]*"|'[^']*'|[^\s"'])*|\d*[<>]+[&
 /** As "cd -" names it. */
 const folderBefore = /^((?:cd|pushd)\s+)["']?(?:\$\{?OLDPWD\}?|~-)["']?/;
 
-/** How a script names itself, and the file to which a command writes one. */
-const ownPath = ["0", "BASH_SOURCE"];
-const writtenPath = /(?:>\s?|\btee\s)["']?([\w./~-]{1,300})/;
-
 /** By an option of the shell, or by a "D" behind the pattern, as in "*(D)". */
 const letsPatternsFindHidden =
   /dot_?glob|glob_?dots|DOT_?GLOB|GLOB_?DOTS|\*[^\s(]{0,40}\([.^/a-zA-Z]{0,4}D[.^/a-zA-Z]{0,3}\)/;
@@ -82,7 +84,7 @@ export function followScript(script: string, place: Place, search: Search): Foll
 class ScriptWalk {
   readonly #place: Place;
   readonly #search: Search;
-  readonly #mayRunTexts: boolean;
+  readonly #handed: HandedTexts;
   readonly #mayMakeFolders: boolean;
   readonly #searchesFolders: boolean;
   readonly #made = new MadeFolders();
@@ -99,12 +101,15 @@ class ScriptWalk {
   #linked: string[] = [];
   #isAnywhere = false;
   #isDoubtful = false;
+  #hasLongTexts = false;
+  /** What is printed goes to a shell. */
+  #feedsShell = false;
   #depth = 0;
 
   constructor(script: string, parts: readonly Part[], place: Place, search: Search) {
     this.#place = place;
     this.#search = search;
-    this.#mayRunTexts = mayRunTexts(parts);
+    this.#handed = new HandedTexts(parts);
     this.#mayMakeFolders = mayMakeFolders(script);
     this.#searchesFolders = /\bCDPATH\b/i.test(script);
     this.#writesForOthers = writesForOthers.test(script);
@@ -120,8 +125,11 @@ class ScriptWalk {
     let folders = start;
     // Where a command has failed, those behind "&&" don't run.
     let failed: string[] = [];
+    const feedsShell = this.#feedsShell;
+    const feeding = feedingShells(parts);
     for (const [index, part] of parts.entries()) {
       if (this.#search.stepsLeft < 0) break;
+      this.#feedsShell = feedsShell || feeding.has(index);
       if (part.before !== "&&") {
         folders = union(folders, failed);
         failed = [];
@@ -133,6 +141,7 @@ class ScriptWalk {
       const mayStay = staysOutside.has(part.before) || leavesShell.has(parts[index + 1]?.before ?? "");
       folders = mayStay ? union(folders, end) : end;
     }
+    this.#feedsShell = feedsShell;
     this.#failedIn = failed;
     return union(folders, failed);
   }
@@ -171,15 +180,21 @@ class ScriptWalk {
     if (!readText(text, this.#search)) return start;
     const isTold = toldByPipe.test(text);
     const told = (isTold ? withPlaceholder(text) : text).replace(folderBefore, "$1-");
+    const isRunning = runsTexts(text);
+    const feedsShell = this.#feedsShell;
+    this.#feedsShell ||= isRunning;
     for (const script of inner) this.#runText(script, start);
+    this.#feedsShell = feedsShell;
     this.#runHandedTexts(told, documents, start);
     const [folder = this.#place.folder] = start;
     const document = writesDocument.test(text) ? "" : documents.join("\n");
-    const read = readsProgram.test(text) ? withoutComments(document) : document;
-    const ends = readingsOf(told, this.#values, { ...this.#place, folder }, this.#search).map((reading) => {
-      noteValues(reading, this.#values, start);
-      return this.#runReading(reading, read, start);
-    });
+    const read = isRunning ? document : withoutComments(document);
+    const ends = readingsOf(withoutOwnValue(told), this.#values, { ...this.#place, folder }, this.#search).map(
+      (reading) => {
+        noteValues(reading, this.#values, start);
+        return this.#runReading(isRunning ? reading : withoutQuotedComments(reading), read, start);
+      },
+    );
     const file = writtenFile(told, documents);
     if (file && (file.names.length > 0 || this.#writesForOthers)) this.#files.set(file.paths.join("\n"), file);
     if (!succeeds.test(text)) this.#failedIn = union(this.#failedIn, start);
@@ -188,15 +203,30 @@ class ScriptWalk {
 
   #runHandedTexts(command: string, documents: string[], start: string[]): void {
     const wasDoubtful = this.#isDoubtful;
-    const [, file] = writtenPath.exec(command) ?? [];
-    if (file) for (const name of ownPath) this.#values.set(name, [file]);
-    for (const { text, isScript } of handedTexts(command, documents, this.#mayRunTexts)) {
+    const file = scriptPathOf(command);
+    const callerPath = this.#values.get("0");
+    this.#nameScript(file === undefined ? callerPath : [file]);
+    for (const { text, isScript } of this.#handed.of(command, documents, this.#feedsShell)) {
+      if (!isScript && this.#hasLongTexts) continue;
+      const left = { ...this.#search };
       this.#isDoubtful = wasDoubtful || !isScript;
       this.#runText(text, start);
+      if (isScript || this.#search.stepsLeft >= 0) continue;
+      // A long source file is no reason to doubt the command. All of them together get only so much time.
+      this.#hasLongTexts = true;
+      Object.assign(this.#search, left);
     }
     this.#isDoubtful = wasDoubtful;
     for (const script of documents.flatMap(textsForShell)) this.#runText(script, start);
-    if (file) for (const name of ownPath) this.#values.delete(name);
+    this.#nameScript(callerPath);
+  }
+
+  /** As a script finds itself. */
+  #nameScript(path: string[] | undefined): void {
+    for (const name of ["0", "BASH_SOURCE"]) {
+      if (path) this.#values.set(name, path);
+      else this.#values.delete(name);
+    }
   }
 
   #runText(script: string, start: string[]): void {
@@ -302,4 +332,15 @@ class ScriptWalk {
 function withPlaceholder(text: string): string {
   const [, sign] = /\s-I\s*["']?([^\s"']+)/.exec(text) ?? [];
   return sign ? text.replaceAll(sign, anything) : text;
+}
+
+/** The places of those whose output goes on to a shell. */
+function feedingShells(parts: readonly Part[]): Set<number> {
+  const feeding = new Set<number>();
+  for (let index = parts.length - 1; index > 0; index -= 1) {
+    const part = parts[index]!;
+    const runs = feeding.has(index) || ("text" in part && runsTexts(part.text));
+    if (runs && /^\|&?$/.test(part.before)) feeding.add(index - 1);
+  }
+  return feeding;
 }

@@ -2,7 +2,6 @@
 import { anything } from "./paths-of-word.ts";
 import { quotedTexts } from "./quoted-text.ts";
 import type { Part } from "./script-parts.ts";
-import { withoutMessages } from "./written-words.ts";
 
 export interface HandedText {
   text: string;
@@ -11,34 +10,60 @@ export interface HandedText {
 }
 
 const startsShell =
-  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|trap|env|su|script|flock|watch|parallel|tmux|screen|osascript|make)(?![\w.-])|\b(?:alias|chmod(?:Sync)?|install\s+-\w*m)\b|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+)\.\s|\b(?:system|popen|spawn|exec)(?:Sync)?\b\W/m;
-const writesScript = /\.(?:ba|z)?sh(?!\w)/;
+  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|trap|env|su|script|flock|watch|parallel|tmux|screen|osascript|make)(?![\w.-])|\b(?:alias|chmod|install\s+-\w*m)\b|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+)\.\s/m;
+/** In another language, so it stands in quotes. */
+const callsShell = /\b(?:system|popen|spawn|exec|chmod)(?:Sync)?\b\W/;
+const quoted = /"(?:\\.|[^"\\])*"|'[^']*'/gs;
 const namesShell = /^\s*#!.*sh\b/;
+const writtenPath = /(?:>\s?|\btee\s(?:-a\s)?)["']?([\w./~-]{1,300})/;
 
-const runsTexts = (command: string): boolean => startsShell.test(withoutMessages(command));
-
-/** Whether a text that one of the commands quotes, prints or writes to a file can turn into commands. */
-export const mayRunTexts = (parts: readonly Part[]): boolean =>
-  parts.some((part) => ("text" in part ? runsTexts(part.text) : mayRunTexts(part.parts)));
-
-/** What the command writes, prints or has in quotes; without `mayRunTexts` only what is a script by itself. */
-export function handedTexts(command: string, documents: readonly string[], mayRunTexts: boolean): HandedText[] {
-  const [, printed] = /^(?:echo|printf)\s+(.*)$/s.exec(command) ?? [];
-  const quoted = [...(printed ? [printed.replace(/["']/g, "")] : []), ...quotedTexts(command)]
-    .filter((text) => /\s/.test(text))
-    // With the line ends that are written as "\n", and anything for each "%s".
-    .map((text) => text.replace(/%[sbq]/g, anything).replace(/\\[nt]/g, "\n"));
-  const isRun = runsTexts(command) || (mayRunTexts && writesScript.test(command));
-  return [...quoted, ...documents]
-    .map((text) => text.replace(/^[ \t]*[-@!]+(?=\w)/gm, ""))
-    .map((text) =>
-      isRun || namesShell.test(text) ? { text, isScript: true } : { text: withoutComments(text), isScript: false },
-    )
-    .filter(({ isScript }) => isScript || mayRunTexts);
+export function runsTexts(command: string): boolean {
+  const unquoted = command.replace(quoted, (text) => (/\s/.test(text) ? '""' : text));
+  return startsShell.test(unquoted) || callsShell.test(command);
 }
+
+const runningTexts = (parts: readonly Part[]): string[] =>
+  parts.flatMap((part) => ("text" in part ? [part.text, ...part.inner].filter(runsTexts) : runningTexts(part.parts)));
+
+export class HandedTexts {
+  /** The names that stand in the commands that may run a text. */
+  readonly #running: ReadonlySet<string>;
+
+  constructor(parts: readonly Part[]) {
+    this.#running = new Set(runningTexts(parts).flatMap((text) => text.split(/[^\w.-]+/)));
+  }
+
+  /** What the command writes, prints or has in quotes, if it can turn into commands. */
+  of(command: string, documents: readonly string[], feedsShell: boolean): HandedText[] {
+    const [, printed] = /^(?:echo|printf)\s+(.*)$/s.exec(command) ?? [];
+    const texts = [...(printed ? [printed.replace(/["']/g, "")] : []), ...quotedTexts(command)]
+      .filter((text) => /\s/.test(text))
+      // With the line ends that are written as "\n", and anything for each "%s".
+      .map((text) => text.replace(/%[sbq]/g, anything).replace(/\\[nt]/g, "\n"));
+    const isRun = feedsShell || runsTexts(command) || this.#isRun(scriptPathOf(command));
+    return [...texts, ...documents].flatMap((text) => {
+      const isScript = namesShell.test(text) || (isRun && !text.startsWith("#!"));
+      if (!isScript && this.#running.size === 0) return [];
+      // As in the recipes of a Makefile.
+      const plain = text.replace(/^[ \t]*[-@!]+(?=\w)/gm, "");
+      return { text: isScript ? plain : withoutComments(plain), isScript };
+    });
+  }
+
+  #isRun(file: string | undefined): boolean {
+    const name = file?.replace(/^.*\//, "") ?? "";
+    return this.#running.has(name) || (this.#running.size > 0 && /\.(?:ba|z)?sh$|^(?:GNU)?makefile$/i.test(name));
+  }
+}
+
+/** The file to which a command writes, as far as it can be a script. */
+export const scriptPathOf = (command: string): string | undefined => writtenPath.exec(command)?.[1];
 
 /** Of other languages, in which "/**" begins a comment: a shell finds all folders with it. */
 export const withoutComments = (text: string): string => text.replace(/\/\*(?:\*(?=\s)|(?=[ \t]))/g, "");
+
+/** No shell looks for a pattern that stands in quotes. */
+export const withoutQuotedComments = (command: string): string => command.replace(quoted, withoutComments);
 
 /** How a program in another language hands one of its texts to a shell. */
 const handsToShell = /\b(?:system|popen|Popen|subprocess\.\w+|exec(?:Sync)?|spawn(?:Sync)?)\(\s*["'`]([^"'`\n]*)/g;

@@ -124,7 +124,7 @@ function withPrinted(text: string, place: Place, depth = 0): string {
 const knownPath = String.raw`["']?([^\s"';&|<>()]+)["']?`;
 const printers: [script: RegExp, printed: (path: string, place: Place) => string][] = [
   [/^pwd(?: -\w)?$/, () => "$PWD"],
-  [/^git rev-parse --show-toplevel(?: 2>\S+)?$/, (_, { folder }) => spelled(repositoryRootOf(folder) ?? folder)],
+  [/^git rev-parse --show-toplevel$/, (_, { folder }) => spelled(repositoryRootOf(folder) ?? folder)],
   // In a new folder nothing is guarded.
   [/^mktemp(?: -\w+)*$/, () => "/tmp/new"],
   [new RegExp(`^dirname (?:-- )?${knownPath}$`), (path) => (path.startsWith(anything) ? anything : above(path, 1))],
@@ -133,9 +133,12 @@ const printers: [script: RegExp, printed: (path: string, place: Place) => string
   [/^cd *(?:&&|;) *pwd$/, () => "~"],
 ];
 
+const silenced = /\s*(?:[&\d]?>\s*\/dev\/null|2>&1)/g;
+
 function printedBy(script: string, place: Place): string {
+  const plain = script.replace(silenced, "");
   for (const [pattern, printed] of printers) {
-    const match = pattern.exec(script);
+    const match = pattern.exec(plain);
     if (match) return printed(match[1] ?? "", place);
   }
   return anything;
@@ -153,6 +156,10 @@ const listed = /^(?:for|select)\s+(\w+)\s+in\s+(.*)$/s;
 
 /** A loop that adds a name to a path in each round would otherwise never come to an end. */
 const unknownPath = new RegExp(`${anything}(?:[/:]*${anything}){2,}`, "g");
+
+/** A list that grows, as in 'all="$all $one"'. Each of its items is noted by itself. */
+const ownValue = /^((?:(?:export|local|declare)\s+)?(\w+)=["']?)\$(?:\2|\{\2\})(?=\s)/;
+export const withoutOwnValue = (text: string): string => text.replace(ownValue, "$1");
 
 /** Of a list such as "a:b:a". */
 const withoutRepeated = (list: string): string => [...new Set(list.split(":"))].join(":");
