@@ -89,6 +89,7 @@ test("a card that has just come up answers neither the pointer nor a key, but a 
   await readable();
   button().dispatchEvent(waiting);
   expect(resolve).toHaveBeenCalledOnce();
+  await readable();
   button().dispatchEvent(press());
   expect(resolve).toHaveBeenCalledTimes(2);
 });

@@ -41,6 +41,8 @@ let pressed: Pressed | undefined;
 let pressedByKey: Pressed | undefined;
 /** Of Enter or the space bar, with nothing done since. */
 let lastKeyAt = Number.NEGATIVE_INFINITY;
+/** When Enter or the space bar was last refused here. */
+export let keyRefusedAt = Number.NEGATIVE_INFINITY;
 let countOf: ReturnType<typeof countClicks> | undefined;
 /** Clicks of the same series before the one that counts as its first. */
 let earlierClicks = 0;
@@ -113,6 +115,7 @@ function holdSecondKey(event: KeyboardEvent): void {
   const isButton = target.matches(controls);
   const meetsSame = target === pressedByKey?.control && !(isButton && (repeat || hasChanged(pressedByKey)));
   if (meetsSame) return;
+  keyRefusedAt = timeStamp;
   event.preventDefault();
   event.stopImmediatePropagation();
 }

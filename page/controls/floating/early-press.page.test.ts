@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { holdSecondClicks } from "./double-click.ts";
 import { holdEarlyPresses } from "./early-press.ts";
 
 const answer = vi.fn();
@@ -61,11 +62,22 @@ test.each([
   ["a press with Shift", true, ["Shift", "Enter"]],
 ])("of %s, a button takes the last key: %s", (_, isTaken, keys) => {
   holdEarlyPresses(card);
-  const taken = keys.map((key, index) => takes(card.firstElementChild!, key, index * 300));
+  const taken = keys.map((key, index) => takes(card.firstElementChild!, key, index * 450));
   expect(taken.at(-1)).toBe(isTaken);
 });
 
-test("a hold ends at its time, whatever is pressed", async () => {
+test("behind a refused press, only one after a quiet moment counts", async () => {
+  holdClock("setTimeout", "performance");
+  holdEarlyPresses(card)("comes up");
+  const taken: boolean[] = [];
+  for (const later of [150, 450, 450, 800]) {
+    await vi.advanceTimersByTimeAsync(later);
+    taken.push(takes(card.lastElementChild!, "Enter", performance.now()));
+  }
+  expect(taken).toEqual([false, false, false, true]);
+});
+
+test("where a card gave way, a hold ends at its time, whatever is pressed", async () => {
   holdClock("setTimeout", "performance");
   const button = document.body.appendChild(document.createElement("button"));
   const place = document.body.appendChild(document.createElement("main"));
@@ -75,4 +87,16 @@ test("a hold ends at its time, whatever is pressed", async () => {
   await vi.advanceTimersByTimeAsync(500);
   expect(place.ariaDisabled).toBeNull();
   expect([takes(button, "Enter", 900), takes(button, "Enter", 1_100)]).toEqual([false, true]);
+});
+
+test("an Enter right behind the second one, which answers nothing, answers nothing either", () => {
+  holdSecondClicks();
+  holdEarlyPresses(card);
+  const opener = document.body.appendChild(document.createElement("button"));
+  const allow = card.lastElementChild!;
+  expect([takes(opener, "Enter", 0), takes(allow, "Enter", 300), takes(allow, "Enter", 750)]).toEqual([
+    true,
+    false,
+    false,
+  ]);
 });

@@ -1,5 +1,11 @@
+import { keyRefusedAt } from "./double-click.ts";
+
 /** Nobody reads a question faster. */
 const READING_MS = 400;
+/** Whoever takes the question for something else presses again sooner, and whoever waits for an answer later. */
+const PRESSING_ON_MS = 600;
+/** Nobody pauses longer within a text. */
+const TYPING_MS = 1000;
 
 const controls = "button, a[href], [role=button]";
 
@@ -14,11 +20,13 @@ interface Exceptions {
 
 /**
  * What has just come up, or has just changed its text, takes no press in its first moment: the user meant what was there
- * before. Such a press changes nothing, not even the focus; a click that a program makes isn't bound by it. Returns what to
- * call at each draw with what the place shows, or with null.
+ * before. Such a press changes nothing, not even the focus, and the next one counts only after a quiet moment; a click that
+ * a program makes isn't bound by it. Returns what to call at each draw with what the place shows, or with null.
  */
 export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}): (shown: unknown) => void {
   const { apart = [], keysMs = 0, takesClicks = false } = exceptions;
+  // There the user goes on working, however they press.
+  const hasGivenWay = apart.length > 0;
   let readableAt = 0;
   let pressedAt = Number.POSITIVE_INFINITY;
   let lastTyped: KeyboardEvent | undefined;
@@ -36,16 +44,24 @@ export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}
   function refuseKey(event: KeyboardEvent): void {
     const { key, target, timeStamp } = event;
     // Right behind a letter on the same button it belongs to a text that the user believes to be writing.
-    const isTyped = target === lastTyped?.target && timeStamp < lastTyped.timeStamp + READING_MS;
-    if (isTyped || /^\S$/.test(key)) lastTyped = event;
+    const isTyped = target === lastTyped?.target && timeStamp < lastTyped.timeStamp + TYPING_MS;
+    if (/^\S$/.test(key)) lastTyped = event;
+    const isPressedOn = !hasGivenWay && timeStamp < keyRefusedAt + PRESSING_ON_MS;
     const isPress = key === "Escape" ? target === place : /^(Enter| )$/.test(key) && isControl(event);
-    if (isPress && (isTyped || timeStamp < readableAt + keysMs) && !isApart(event)) refuse(event);
+    const isEarly = isTyped || isPressedOn || timeStamp < readableAt + keysMs;
+    if (isPress && isEarly && !isApart(event)) refuse(event);
   }
 
   const isApart = ({ target }: Event) => apart.some((part) => part.contains(target as Element));
   const isControl = ({ target }: Event) => target === place || (target as Element).closest(controls) !== null;
 
-  async function comeUp(): Promise<void> {
+  function refuse(event: Event): void {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (!hasGivenWay) void hold(PRESSING_ON_MS);
+  }
+
+  async function hold(holdMs: number): Promise<void> {
     const question = {};
     latest = question;
     readableAt = Number.POSITIVE_INFINITY;
@@ -53,8 +69,8 @@ export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}
     // A busy page draws the place much later than it makes it.
     for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
     if (latest !== question) return;
-    readableAt = performance.now() + READING_MS;
-    await new Promise((resolve) => setTimeout(resolve, READING_MS));
+    readableAt = performance.now() + holdMs;
+    await new Promise((resolve) => setTimeout(resolve, holdMs));
     if (latest === question) place.ariaDisabled = null;
   }
 
@@ -67,11 +83,6 @@ export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}
   return (shown) => {
     if (shown === current) return;
     current = shown;
-    if (shown !== null) void comeUp();
+    if (shown !== null) void hold(READING_MS);
   };
-}
-
-function refuse(event: Event): void {
-  event.preventDefault();
-  event.stopImmediatePropagation();
 }

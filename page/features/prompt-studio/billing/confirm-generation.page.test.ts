@@ -62,8 +62,8 @@ test("a held Enter that opened the dialog does not pay", async () => {
   const button = confirm.element() as HTMLElement;
   const repeated = new KeyboardEvent("keydown", { key: "Enter", repeat: true, bubbles: true, cancelable: true });
   expect([button.dispatchEvent(repeated), dialogs()]).toEqual([false, 1]);
-  // The next press counts once the dialog could be read.
-  await expect.poll(() => userEvent.keyboard("{Enter}").then(dialogs)).toBe(0);
+  // The next press counts after a quiet moment.
+  await expect.poll(() => userEvent.keyboard("{Enter}").then(dialogs), { interval: 800 }).toBe(0);
   expect(await answer).toBe(true);
 });
 
