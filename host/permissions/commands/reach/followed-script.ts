@@ -182,7 +182,7 @@ class ScriptWalk {
     const told = (isTold ? withPlaceholder(text) : text).replace(folderBefore, "$1-");
     const isRunning = runsTexts(text);
     const feedsShell = this.#feedsShell;
-    this.#feedsShell ||= isRunning;
+    this.#feedsShell ||= this.#handed.runs(text);
     for (const script of inner) this.#runText(script, start);
     this.#feedsShell = feedsShell;
     this.#runHandedTexts(told, documents, start);

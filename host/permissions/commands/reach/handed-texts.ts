@@ -15,6 +15,8 @@ const startsShell =
 const callsShell = /\b(?:system|popen|spawn|exec|chmod)(?:Sync)?\b\W/;
 const quoted = /"(?:\\.|[^"\\])*"|'[^']*'/gs;
 const namesShell = /^\s*#!.*sh\b/;
+const namedLikeScript = /\.(?:ba|z)?sh$|^(?:GNU)?makefile$/i;
+const givenVariable = /^(?:export\s+)?(\w+)=/;
 const writtenPath = /(?:>\s?|\btee\s(?:-a\s)?)["']?([\w./~-]{1,300})/;
 
 export function runsTexts(command: string): boolean {
@@ -40,7 +42,7 @@ export class HandedTexts {
       .filter((text) => /\s/.test(text))
       // With the line ends that are written as "\n", and anything for each "%s".
       .map((text) => text.replace(/%[sbq]/g, anything).replace(/\\[nt]/g, "\n"));
-    const isRun = feedsShell || runsTexts(command) || this.#isRun(scriptPathOf(command));
+    const isRun = feedsShell || this.runs(command);
     return [...texts, ...documents].flatMap((text) => {
       const isScript = namesShell.test(text) || (isRun && !text.startsWith("#!"));
       if (!isScript && this.#running.size === 0) return [];
@@ -50,9 +52,12 @@ export class HandedTexts {
     });
   }
 
-  #isRun(file: string | undefined): boolean {
-    const name = file?.replace(/^.*\//, "") ?? "";
-    return this.#running.has(name) || (this.#running.size > 0 && /\.(?:ba|z)?sh$|^(?:GNU)?makefile$/i.test(name));
+  /** Whether a shell gets what the command prints or quotes, if need be by way of a file or a variable. */
+  runs(command: string): boolean {
+    if (this.#running.size === 0) return false;
+    const name = scriptPathOf(command)?.replace(/^.*\//, "") ?? givenVariable.exec(command)?.[1];
+    const isNamed = name !== undefined && (this.#running.has(name) || namedLikeScript.test(name));
+    return isNamed || runsTexts(command);
   }
 }
 
