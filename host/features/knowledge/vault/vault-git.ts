@@ -11,7 +11,7 @@ const WIKI_COMMIT_PREFIX = "[wiki]";
 /** No git of ours lives so long, and hardly a pull of the user's that brings large files. */
 const LONGEST_LOCK_MS = 600_000;
 /** What git keeps in a repository until its user ends a rebase, a merge or the like, or gives it up. */
-const unfinishedWork = ["rebase-merge", "rebase-apply", "MERGE_HEAD", "CHERRY_PICK_HEAD", "REVERT_HEAD", "sequencer"];
+const unfinishedWork = ["rebase-merge", "rebase-apply", "MERGE_HEAD", "CHERRY_PICK_HEAD", "REVERT_HEAD"];
 const COMMITTER = "Corvanta <corvanta@localhost>";
 
 let hasWarned = false;

@@ -179,13 +179,10 @@ test("what is saved in an unfinished merge leaves its conflicts alone, and is co
   await write("b", "new");
   expect(git("status", "--short")).toBe("UU a.md\n?? b.md\n");
   git("merge", "--abort");
+  writeFileSync(join(vaultDir, "a.md"), "half of the user's own edit");
   await write("c", "new");
-  expect(await commitSubjects(vaultDir)).toEqual([
-    "[wiki] create c",
-    "[wiki] create b",
-    "[wiki] update a",
-    "[wiki] create a",
-  ]);
+  expect(git("status", "--short")).toBe(" M a.md\n");
+  expect((await commitSubjects(vaultDir)).slice(0, 2)).toEqual(["[wiki] create c", "[wiki] create b"]);
 });
 
 test("the locks of a git that was killed in a commit don't bar the vault for ever", async () => {

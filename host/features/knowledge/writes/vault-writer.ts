@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
+import { existsSync, type Stats } from "node:fs";
 import { readFile, rename, rm } from "node:fs/promises";
 import { dirname, join, relative } from "node:path";
 import type { StarterTemplatesResult } from "../../../../shared/knowledge/articles.ts";
@@ -11,7 +11,7 @@ import { warnUnwritten } from "../../../core/storage/storage-failure.ts";
 import { pathForArticle, presentOrSafeId } from "../vault/article-id.ts";
 import { gitEntryOf } from "../vault/run-git.ts";
 import { STARTER_TEMPLATES } from "../vault/starter-templates.ts";
-import { contentDigest, readTextIfPresent, statIfPresent, unlessMissing } from "../vault/vault-files.ts";
+import { contentDigest, isSameFile, readTextIfPresent, statIfPresent, unlessMissing } from "../vault/vault-files.ts";
 import { gitCommit, gitLastCommit, type MadeCommits, type VaultCommit } from "../vault/vault-git.ts";
 import { type AppendOptions, buildAppendWriteContent } from "./append-content.ts";
 import { lineDiff } from "./line-diff.ts";
@@ -67,8 +67,8 @@ export class VaultWriter {
   readonly #pending = new Map<string, PendingKnowledgeWrite>();
   /** It hasn't begun yet, so whoever comes may join it. */
   #nextSharedTurn: SharedTurn | null = null;
-  /** The message for each path that git hasn't committed yet. The next commit takes along what an earlier one missed. */
-  readonly #uncommitted = new Map<string, string>();
+  /** What git hasn't committed yet, by path. The next commit takes it along, unless the file has changed since. */
+  readonly #uncommitted = new Map<string, { message: string; saved: Stats | undefined }>();
 
   constructor(vaultDir: string, language: () => Language) {
     this.#vaultDir = vaultDir;
@@ -220,21 +220,25 @@ export class VaultWriter {
     const made = commits.flatMap(({ paths, message }) => paths.map((path) => [path, message] as const));
     if (made.length === 0) return null;
     for (const [path] of made) this.#uncommitted.delete(path);
-    const waiting = Map.groupBy(this.#uncommitted, ([, message]) => message);
-    const late = [...waiting].map(([message, entries]) => ({ message, paths: entries.map(([path]) => path) }));
-    for (const [path, message] of made) this.#uncommitted.set(path, message);
+    // What has changed since is the user's own work by now, and may hold a conflict.
+    const waiting = [...this.#uncommitted].filter(([path, { saved }]) => {
+      const present = this.#statOf(path);
+      return saved && present ? isSameFile(saved, present) : saved === present;
+    });
+    const byMessage = Map.groupBy(waiting, ([, { message }]) => message);
+    const late = [...byMessage].map(([message, entries]) => ({ message, paths: entries.map(([path]) => path) }));
 
     const outcome =
       (await this.#tryCommits([...late, ...commits])) ?? (late.length > 0 ? await this.#tryCommits(commits) : null);
-    if (!outcome) {
-      if (statIfPresent(gitEntryOf(this.#vaultDir))) await this.#keepCopies(made.map(([path]) => path));
-      return null;
-    }
-    this.#uncommitted.clear();
-    // Another program may only have held the file, so it gets a second try.
-    for (const [path, message] of made) if (outcome.refused.includes(path)) this.#uncommitted.set(path, message);
-    return outcome.commitSha;
+    if (outcome) this.#uncommitted.clear();
+    // Another program may only have held a refused file, so it gets a second try.
+    const missed = outcome ? made.filter(([path]) => outcome.refused.includes(path)) : made;
+    for (const [path, message] of missed) this.#uncommitted.set(path, { message, saved: this.#statOf(path) });
+    if (statIfPresent(gitEntryOf(this.#vaultDir))) await this.#keepCopies(missed.map(([path]) => path));
+    return outcome?.commitSha ?? null;
   }
+
+  #statOf = (path: string) => statIfPresent(join(this.#vaultDir, path));
 
   /** Git doesn't have these texts yet, and can take them off the disk, as an aborted rebase does. */
   async #keepCopies(paths: readonly string[]): Promise<void> {
