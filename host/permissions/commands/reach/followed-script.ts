@@ -126,7 +126,7 @@ class ScriptWalk {
     // Where a command has failed, those behind "&&" don't run.
     let failed: string[] = [];
     const feedsShell = this.#feedsShell;
-    const feeding = feedingShells(parts);
+    const feeding = feedingShells(parts, this.#handed);
     for (const [index, part] of parts.entries()) {
       if (this.#search.stepsLeft < 0) break;
       this.#feedsShell = feedsShell || feeding.has(index);
@@ -335,11 +335,11 @@ function withPlaceholder(text: string): string {
 }
 
 /** The places of those whose output goes on to a shell. */
-function feedingShells(parts: readonly Part[]): Set<number> {
+function feedingShells(parts: readonly Part[], handed: HandedTexts): Set<number> {
   const feeding = new Set<number>();
   for (let index = parts.length - 1; index > 0; index -= 1) {
     const part = parts[index]!;
-    const runs = feeding.has(index) || ("text" in part && runsTexts(part.text));
+    const runs = feeding.has(index) || ("text" in part && handed.runs(part.text));
     if (runs && /^\|&?$/.test(part.before)) feeding.add(index - 1);
   }
   return feeding;

@@ -1,7 +1,8 @@
 // The texts of a script that it may hand to another shell.
 import { anything } from "./paths-of-word.ts";
-import { quotedTexts } from "./quoted-text.ts";
+import { quotedTexts, replaceScripts } from "./quoted-text.ts";
 import type { Part } from "./script-parts.ts";
+import { withoutMessages } from "./written-words.ts";
 
 export interface HandedText {
   text: string;
@@ -10,19 +11,20 @@ export interface HandedText {
 }
 
 const startsShell =
-  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|trap|env|su|script|flock|watch|parallel|tmux|screen|osascript|make)(?![\w.-])|\b(?:alias|chmod|install\s+-\w*m)\b|\$SHELL\b|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+)\.\s/m;
+  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|trap|env|su|script|flock|watch|parallel|tmux|screen|osascript|make)(?![\w.-])|\b(?:alias|chmod|install\s+-\w*m)\b|\$SHELL\b|^[\w./~-]{1,300}\.(?:ba|z)?sh(?!\w)|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+)\.\s/m;
 /** In another language, so it stands in quotes. */
 const callsShell = /\b(?:system|popen|spawn|exec|chmod)(?:Sync)?\b\W/;
-const quoted = /"(?:\\.|[^"\\])*"|'[^']*'/gs;
+/** An escaped sign outside of quotes opens none. */
+const quoted = /\\.|"(?:\\.|[^"\\])*(?:"|$)|'[^']*(?:'|$)/gs;
+const withoutTexts = (command: string): string =>
+  command.replace(quoted, (text) => (/^["'].*\s/s.test(text) ? '""' : text));
 const namesShell = /^\s*#!.*sh\b/;
 const namedLikeScript = /\.(?:ba|z)?sh$|^(?:GNU)?makefile$/i;
 const givenVariable = /^(?:export\s+)?(\w+)=/;
 const writtenPath = /(?:>\s?|\btee\s(?:-a\s)?)["']?([\w./~-]{1,300})/;
 
-export function runsTexts(command: string): boolean {
-  const unquoted = command.replace(quoted, (text) => (/\s/.test(text) ? '""' : text));
-  return startsShell.test(unquoted) || callsShell.test(command);
-}
+export const runsTexts = (command: string): boolean =>
+  startsShell.test(withoutTexts(command)) || callsShell.test(withoutMessages(command));
 
 const runningTexts = (parts: readonly Part[]): string[] =>
   parts.flatMap((part) => ("text" in part ? [part.text, ...part.inner].filter(runsTexts) : runningTexts(part.parts)));
@@ -46,8 +48,8 @@ export class HandedTexts {
     return [...texts, ...documents].flatMap((text) => {
       const isScript = namesShell.test(text) || (isRun && !text.startsWith("#!"));
       if (!isScript && this.#running.size === 0) return [];
-      // As in the recipes of a Makefile.
-      const plain = text.replace(/^[ \t]*[-@!]+(?=\w)/gm, "");
+      // As in the recipes of a Makefile, or in a patch.
+      const plain = text.replace(/^[ \t]*[-+@!]+(?=\w)/gm, "");
       return { text: isScript ? plain : withoutComments(plain), isScript };
     });
   }
@@ -62,7 +64,8 @@ export class HandedTexts {
 }
 
 /** The file to which a command writes, as far as it can be a script. */
-export const scriptPathOf = (command: string): string | undefined => writtenPath.exec(command)?.[1];
+export const scriptPathOf = (command: string): string | undefined =>
+  writtenPath.exec(withoutTexts(replaceScripts(command, () => "")))?.[1];
 
 /** Of other languages, in which "/**" begins a comment: a shell finds all folders with it. */
 export const withoutComments = (text: string): string => text.replace(/\/\*(?:\*(?=\s)|(?=[ \t]))/g, "");

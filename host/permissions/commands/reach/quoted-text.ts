@@ -56,7 +56,13 @@ export function replaceScripts(text: string, replace: (script: string, whole: st
 
 export function innerScripts(text: string): string[] {
   const scripts: string[] = [];
-  if (/[`(]/.test(text)) replaceScripts(text, (script) => String(scripts.push(script)));
+  const note = (script: string, whole: string) => {
+    // As in "$((size / 2))".
+    const isCalculation = whole.startsWith("$((") && whole.endsWith("))");
+    for (const one of isCalculation ? innerScripts(script.slice(1, -1)) : [script]) scripts.push(one);
+    return "";
+  };
+  if (/[`(]/.test(text)) replaceScripts(text, note);
   return scripts;
 }
 

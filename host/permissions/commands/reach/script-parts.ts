@@ -5,9 +5,10 @@ import { endOfQuoted, innerScripts, scriptsInDocument } from "./quoted-text.ts";
 export type Part = Command | Group;
 
 export interface Command {
-  /** With its quotes, and without its here-documents. */
+  /** With its quotes, and without its here-documents. Empty where a loop or a group is given one. */
   text: string;
   documents: string[];
+  takesDocument: boolean;
   /** The scripts inside it, such as "$(pwd)": they run first, each in a shell of its own. */
   inner: string[];
   /** The operator between it and the part before, such as "&&"; ";;" also for the next branch of a choice. */
@@ -75,7 +76,7 @@ export function scriptParts(source: string): Part[] {
       if (heads.has(word)) break;
       text = text.slice(word.length).trimStart();
     }
-    if (text !== "" || piece.inner.length > 0) add({ ...piece, text, before });
+    if (text !== "" || piece.inner.length > 0 || piece.takesDocument) add({ ...piece, text, before });
   }
   return root;
 }
@@ -113,7 +114,7 @@ class ScriptReader {
         this.#readWord();
         continue;
       }
-      const isEmpty = this.#command.text.trim() === "";
+      const isEmpty = this.#command.text.trim() === "" && !this.#command.takesDocument;
       if (!isEmpty) yield this.#command;
       const isBracket = operator === "(" || operator === ")";
       const before = isEmpty ? this.#command.before : "";
@@ -157,6 +158,7 @@ class ScriptReader {
     const document = this.#match(documentSign);
     if (document) {
       const end = document[1]!.replace(/\\(.)|['"]/g, "$1");
+      this.#command.takesDocument = true;
       this.#awaited.push({ end, isLiteral: end !== document[1], command: this.#command });
     } else if (this.#match(plainText)) {
       this.#command.text += this.#source.slice(start, this.#position);
@@ -187,7 +189,13 @@ class ScriptReader {
   }
 }
 
-const newCommand = (before = ""): Command => ({ text: "", documents: [], inner: [], before });
+const newCommand = (before = ""): Command => ({
+  text: "",
+  documents: [],
+  takesDocument: false,
+  inner: [],
+  before,
+});
 
 /** One by one, since a text can hold more scripts than one call takes. */
 function note(scripts: readonly string[], { inner }: Command): void {
