@@ -1,4 +1,5 @@
 // The texts of a script that it may hand to another shell.
+import { words } from "../../../../shared/text/words.ts";
 import { anything } from "./paths-of-word.ts";
 import { quotedTexts, replaceScripts } from "./quoted-text.ts";
 import type { Part } from "./script-parts.ts";
@@ -10,8 +11,16 @@ export interface HandedText {
   isScript: boolean;
 }
 
-const startsShell =
-  /(?<![\w.-])(?:(?:ba|z|da|k|fi|s)?sh|source|eval|trap|env|su|script|flock|watch|parallel|tmux|screen|osascript|make)(?![\w.-])|\b(?:alias|chmod|install\s+-\w*m)\b|\$SHELL\b|^[\w./~-]{1,300}\.(?:ba|z)?sh(?!\w)|(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+)\.\s/m;
+const runners = words(`
+  sh bash zsh dash ksh fish source eval trap env su script flock watch parallel tmux screen osascript make chmod
+`);
+/** A text that is only quoted, printed or written to a file can turn into commands by one of these. */
+const startsShell = [
+  new RegExp(String.raw`(?<![\w.-])(?:${runners.join("|")})(?![\w.-])|\$SHELL\b|\balias\b|\binstall\s+-\w*m\b`),
+  /^[\w./~-]{1,300}\.(?:ba|z)?sh(?!\w)/m,
+  // As in ". ./script".
+  /(?:^|[;&|({!]\s*|\b(?:then|do|else|if|while|until|command|builtin)\s+|(?<!\S)\w+=\S{0,200}\s+)\.\s/m,
+];
 /** In another language, so it stands in quotes. */
 const callsShell = /\b(?:system|popen|spawn|exec|chmod)(?:Sync)?\b\W/;
 /** An escaped sign outside of quotes opens none. */
@@ -23,8 +32,10 @@ const namedLikeScript = /\.(?:ba|z)?sh$|^(?:GNU)?makefile$/i;
 const givenVariable = /^(?:export\s+)?(\w+)=/;
 const writtenPath = /(?:>\s?|\btee\s(?:-a\s)?)["']?([\w./~-]{1,300})/;
 
-export const runsTexts = (command: string): boolean =>
-  startsShell.test(withoutTexts(command)) || callsShell.test(withoutMessages(command));
+export function runsTexts(command: string): boolean {
+  const plain = withoutTexts(command);
+  return startsShell.some((sign) => sign.test(plain)) || callsShell.test(withoutMessages(command));
+}
 
 const runningTexts = (parts: readonly Part[]): string[] =>
   parts.flatMap((part) => ("text" in part ? [part.text, ...part.inner].filter(runsTexts) : runningTexts(part.parts)));
