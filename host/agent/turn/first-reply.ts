@@ -5,8 +5,9 @@ import { executionAbortContext } from "../../core/call-contexts.ts";
 import { PromptExecutionPausedError } from "../../core/prompt-paused-error.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
-import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
+import { hasLostConnection, type ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { resolveRoute } from "../../providers/service/route-resolution.ts";
+import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { expertInstructionsWithSkills } from "../../skills/experts/dependency-facts.ts";
 import { askModel, reportProviderFailure } from "../loop/ask-model.ts";
 import { isModelReply } from "../model-call/model-call.ts";
@@ -33,10 +34,20 @@ export async function askFirst(host: CorvantaBackendHost, turn: Turn): Promise<P
 /** The same request would only meet them again. */
 const lastingFailures: readonly (FailureCode | undefined)[] = ["declined", "no_images", "too_long"];
 
-/** Pauses a turn without its first answer. Failing would cost the user the prompt, with all that is attached to it. */
-export function pauseUnanswered(host: CorvantaBackendHost, reply: ProviderCompletion): void {
+/**
+ * Pauses a turn without its first answer. Failing would cost the user the prompt, with all that is attached to it. A stage
+ * of a longer task has no prompt of its own, so only an answer that broke off can be had again.
+ */
+export function pauseUnanswered(
+  host: CorvantaBackendHost,
+  { sessionId, frame }: Turn,
+  reply: ProviderCompletion,
+): void {
   const { failure } = reply;
-  if (isModelReply(reply) || lastingFailures.includes(failure?.code)) return;
+  const brokeOff = hasLostConnection(reply) || host.lastAssistantStreamBySession.get(sessionId)?.sawText;
+  const isStage = frame.internalTurn !== null || hasLiveTaskChain(host, sessionId);
+  const isLasting = isStage ? !brokeOff : lastingFailures.includes(failure?.code);
+  if (isModelReply(reply) || isLasting) return;
   reportProviderFailure(host, reply);
   const message = "The model gave no answer. Resume to ask again.";
   throw new PromptExecutionPausedError("provider_continuation_failed", message, true, failure);

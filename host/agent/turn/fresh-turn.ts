@@ -53,7 +53,7 @@ export async function submitPromptForHostCore(
 async function askAndLoop(host: CorvantaBackendHost, turn: Turn, ask: typeof askFirst): Promise<SessionResponse> {
   await host.markExpertPreparationStarted(turn.sessionId);
   const reply = await ask(host, turn);
-  pauseUnanswered(host, reply);
+  pauseUnanswered(host, turn, reply);
   return continueProviderToolLoopForHost(host, { ...turn, loop: createLoopState() }, reply);
 }
 

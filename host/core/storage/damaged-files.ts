@@ -175,7 +175,7 @@ export function setAside(path: string): void {
 export function setFoldersAside(folder: string): void {
   if (!existsSync(folder)) return;
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
-    if (entry.isDirectory() && entry.name.endsWith(".json")) setAside(join(folder, entry.name));
+    if (entry.isDirectory() && /\.json(?:\.previous)?$/.test(entry.name)) setAside(join(folder, entry.name));
   }
 }
 

@@ -135,7 +135,7 @@ describe("a slide deck", () => {
   });
 
   test("ends with a turn that brings no outline", async () => {
-    const { host, sessionId } = await startDeck(refusal(400, "bad", "Image input is not supported."));
+    const { host, sessionId } = await startDeck(refusal(400, "down", "Down."));
     expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "failed" });
     expect(host.projectRecentSessions()[0]).toMatchObject({ isRunning: false, lifecycleState: "failed" });
   });

@@ -66,11 +66,11 @@ test.each([
   expect(taken.at(-1)).toBe(isTaken);
 });
 
-test("behind a refused press, only one after a quiet moment counts", async () => {
+test("keys that are pressed on answer nothing until the question has been seen", async () => {
   holdClock("setTimeout", "performance");
   holdEarlyPresses(card)("comes up");
   const taken: boolean[] = [];
-  for (const later of [150, 450, 450, 800]) {
+  for (const later of [150, 450, 450, 450]) {
     await vi.advanceTimersByTimeAsync(later);
     taken.push(takes(card.lastElementChild!, "Enter", performance.now()));
   }

@@ -2,8 +2,10 @@ import { keyRefusedAt } from "./double-click.ts";
 
 /** Nobody reads a question faster. */
 const READING_MS = 400;
-/** Whoever takes the question for something else presses again sooner, and whoever waits for an answer later. */
+/** Whoever takes the question for something else presses the key again sooner, and whoever waits for an answer later. */
 const PRESSING_ON_MS = 600;
+/** By then the question has been seen, however the user presses. */
+const LONGEST_WAIT_MS = 1000;
 /** Nobody pauses longer within a text. */
 const TYPING_MS = 1000;
 
@@ -20,14 +22,15 @@ interface Exceptions {
 
 /**
  * What has just come up, or has just changed its text, takes no press in its first moment: the user meant what was there
- * before. Such a press changes nothing, not even the focus, and the next one counts only after a quiet moment; a click that
- * a program makes isn't bound by it. Returns what to call at each draw with what the place shows, or with null.
+ * before. Such a press changes nothing, not even the focus, and a key counts only after a quiet moment; a click that a
+ * program makes isn't bound by it. Returns what to call at each draw with what the place shows, or with null.
  */
 export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}): (shown: unknown) => void {
   const { apart = [], keysMs = 0, takesClicks = false } = exceptions;
   // There the user goes on working, however they press.
   const hasGivenWay = apart.length > 0;
   let readableAt = 0;
+  let cameUpAt = 0;
   let pressedAt = Number.POSITIVE_INFINITY;
   let lastTyped: KeyboardEvent | undefined;
   let current: unknown = null;
@@ -49,17 +52,13 @@ export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}
     const isPressedOn = !hasGivenWay && timeStamp < keyRefusedAt + PRESSING_ON_MS;
     const isPress = key === "Escape" ? target === place : /^(Enter| )$/.test(key) && isControl(event);
     const isEarly = isTyped || isPressedOn || timeStamp < readableAt + keysMs;
-    if (isPress && isEarly && !isApart(event)) refuse(event);
+    if (!isPress || !isEarly || isApart(event)) return;
+    refuse(event);
+    if (!hasGivenWay && performance.now() < cameUpAt + LONGEST_WAIT_MS) void hold(PRESSING_ON_MS);
   }
 
   const isApart = ({ target }: Event) => apart.some((part) => part.contains(target as Element));
   const isControl = ({ target }: Event) => target === place || (target as Element).closest(controls) !== null;
-
-  function refuse(event: Event): void {
-    event.preventDefault();
-    event.stopImmediatePropagation();
-    if (!hasGivenWay) void hold(PRESSING_ON_MS);
-  }
 
   async function hold(holdMs: number): Promise<void> {
     const question = {};
@@ -83,6 +82,12 @@ export function holdEarlyPresses(place: HTMLElement, exceptions: Exceptions = {}
   return (shown) => {
     if (shown === current) return;
     current = shown;
+    cameUpAt = performance.now();
     if (shown !== null) void hold(READING_MS);
   };
+}
+
+function refuse(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
