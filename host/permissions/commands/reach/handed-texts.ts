@@ -2,7 +2,7 @@
 import { words } from "../../../../shared/text/words.ts";
 import { anything } from "./paths-of-word.ts";
 import { quotedTexts, replaceScripts } from "./quoted-text.ts";
-import type { Part } from "./script-parts.ts";
+import { type Command, type Part, scriptParts } from "./script-parts.ts";
 import { withoutMessages } from "./written-words.ts";
 
 export interface HandedText {
@@ -37,8 +37,15 @@ export function runsTexts(command: string): boolean {
   return startsShell.some((sign) => sign.test(plain)) || callsShell.test(withoutMessages(command));
 }
 
+const commandsIn = (parts: readonly Part[]): Command[] =>
+  parts.flatMap((part) => ("parts" in part ? commandsIn(part.parts) : part));
+
+/** Without what it is given as a document. */
+const textsOfScript = (script: string): string[] =>
+  script.includes("<<") ? commandsIn(scriptParts(script)).map(({ text }) => text) : [script];
+
 const runningTexts = (parts: readonly Part[]): string[] =>
-  parts.flatMap((part) => ("text" in part ? [part.text, ...part.inner].filter(runsTexts) : runningTexts(part.parts)));
+  commandsIn(parts).flatMap(({ text, inner }) => [text, ...inner.flatMap(textsOfScript)].filter(runsTexts));
 
 export class HandedTexts {
   /** The names that stand in the commands that may run a text. */
