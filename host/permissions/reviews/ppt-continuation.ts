@@ -4,7 +4,7 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
-import { createMessage } from "../../core/records/session-message.ts";
+import { createFailureMessage, createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { changeThread, failTaskChain } from "../approvals/thread-updates.ts";
@@ -41,7 +41,7 @@ async function proposeStyle(
     JSON.stringify({ outline: outlineText }),
   ].join("\n\n");
   const context = await host.buildProviderPromptContext(session.id, { prompt });
-  const { mode, healthy, content, earlyEnd } = await host.completePromptForSession(
+  const { mode, healthy, content, earlyEnd, failure } = await host.completePromptForSession(
     session.id,
     prompt,
     session.workspacePath,
@@ -68,6 +68,7 @@ async function proposeStyle(
     earlyEnd ? "The answer was cut off." : content,
     "failed",
   );
+  if (failure) changeThread(host, session.id, {}, createFailureMessage(failure, host.preferences.language));
   return stagePptCorvantaApproval(host, { session, turnMessageId, stage: "outline", editableText: outlineText });
 }
 

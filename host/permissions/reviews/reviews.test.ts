@@ -101,8 +101,11 @@ describe("a slide deck", () => {
     expect(thread.file("early.html")).toBeNull();
     expect(thread.approval()).toMatchObject({ editableText: "1. Outline", pptCorvanta: { stage: "outline" } });
 
-    thread.gateway.scriptReplies({ text: "Green" });
+    thread.gateway.scriptReplies(refusal(401, "bad", "No such key."), { text: "Green" });
     await thread.approve({ editedText: "1. My outline" });
+    expect(thread.session().messages.at(-2)?.blocks).toMatchObject([{ kind: "failure", code: "key_refused" }]);
+    expect(thread.approval()).toMatchObject({ editableText: "1. My outline", pptCorvanta: { stage: "outline" } });
+    await thread.approve();
     expect(thread.approval()).toMatchObject({ editableText: "Green", pptCorvanta: { outlineText: "1. My outline" } });
     await thread.approve({ editedText: "Dark green" });
     expect(thread.approval()?.pptCorvanta).toMatchObject({ stage: "delivery", styleText: "Dark green" });
