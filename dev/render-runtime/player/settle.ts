@@ -43,7 +43,7 @@ async function pictureLoaded(picture: HTMLImageElement): Promise<void> {
 async function filmAt(film: HTMLVideoElement, clipSeconds: number): Promise<void> {
   film.muted = true;
   film.pause();
-  if (film.readyState < film.HAVE_CURRENT_DATA) await filmEvent(film, "loadeddata");
+  await filmShown(film);
   const wanted = Number(film.dataset.seconds ?? clipSeconds) + INTO_FRAME_SECONDS;
   const moment = film.loop ? wanted % film.duration : Math.min(wanted, film.duration);
   if (Math.abs(film.currentTime - moment) < INTO_FRAME_SECONDS / 2) return;
@@ -51,6 +51,20 @@ async function filmAt(film: HTMLVideoElement, clipSeconds: number): Promise<void
   const shown = new Promise((resolve) => film.requestVideoFrameCallback(resolve));
   film.currentTime = moment;
   await filmEvent(film, "seeked");
+  await shown;
+}
+
+const shownFilms = new WeakSet<HTMLVideoElement>();
+
+/** Until its first picture is on the screen, that one could be taken for the one that is sought. */
+async function filmShown(film: HTMLVideoElement): Promise<void> {
+  const isLoaded = film.readyState >= film.HAVE_CURRENT_DATA;
+  if (isLoaded && shownFilms.has(film)) return;
+  shownFilms.add(film);
+  const shown = new Promise((resolve) => film.requestVideoFrameCallback(resolve));
+  // It may have been on the screen before anybody asked.
+  if (isLoaded) film.load();
+  await filmEvent(film, "loadeddata");
   await shown;
 }
 
