@@ -189,10 +189,11 @@ test("a film that is closed before it could be read never plays", async () => {
   await userEvent.click(button("放大成片"));
   const video = document.querySelector<HTMLVideoElement>("dialog video")!;
   await userEvent.click(page.getByRole("dialog").getByRole("button", { name: "返回" }));
+  await expect.poll(() => video.isConnected).toBe(false);
   address.resolve("corvanta-media://video/final");
   await address.promise;
   await Promise.resolve();
-  expect([video.isConnected, video.hasAttribute("src") && video.autoplay]).toEqual([false, false]);
+  expect(video.hasAttribute("src") && video.autoplay).toBe(false);
 });
 
 test("Enter pressed twice joins a film once", async () => {
