@@ -157,8 +157,8 @@ const listed = /^(?:for|select)\s+(\w+)\s+in\s+(.*)$/s;
 /** A loop that adds a name to a path in each round would otherwise never come to an end. */
 const unknownPath = new RegExp(`${anything}(?:[/:]*${anything}){2,}`, "g");
 
-/** A text that grows, as in 'all="$all $one"', and is no path. What is added to it is noted by itself. */
-const ownValue = /^((?:(?:export|local|declare)\s+)?(\w+)=["']?)\$(?:\2|\{\2\})(?=[^/]*[\s{}[\]:,\\])/;
+/** A list that grows, as in 'all="$all $one"'. Each of its items is noted by itself. */
+const ownValue = /^((?:(?:export|local|declare)\s+)?(\w+)=["']?)\$(?:\2|\{\2\})(?=\s)/;
 export const withoutOwnValue = (text: string): string => text.replace(ownValue, "$1");
 
 /** Of a list such as "a:b:a". */
