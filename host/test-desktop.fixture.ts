@@ -6,7 +6,7 @@ import type { MediaAccess } from "../shared/system/media-access.ts";
 import type { NotificationOptions } from "../shared/system/notifications.ts";
 import type { HostDesktop } from "./host-desktop.ts";
 import { joinQuitGuards } from "./shell/quit-guards.ts";
-import { createTestFolder } from "./test-host.fixture.ts";
+import { createTestFolder } from "./test-folder.fixture.ts";
 
 function showNotification(options: NotificationOptions) {
   const closed = createSignal();

@@ -4,7 +4,7 @@ import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { answerConsentPage } from "../dev/cloudflare/oauth.ts";
 import { practiceApiToken } from "../dev/cloudflare/stand-in-cloudflare.ts";
-import { folderWith } from "../host/test-host.fixture.ts";
+import { folderWith } from "../host/test-folder.fixture.ts";
 import {
   beginWalk,
   openFolder,

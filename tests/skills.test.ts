@@ -2,7 +2,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { skillText } from "../host/skills/skills.fixture.ts";
-import { folderWith } from "../host/test-host.fixture.ts";
+import { folderWith } from "../host/test-folder.fixture.ts";
 import { beginWalk, send, signIn, typeInto, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;

@@ -1,6 +1,6 @@
 import { get, request } from "node:http";
 import { expect, onTestFinished, test } from "vitest";
-import { createTestFolder } from "../../host/test-host.fixture.ts";
+import { createTestFolder } from "../../host/test-folder.fixture.ts";
 import { startLoopbackServer } from "../practice/loopback-server.ts";
 import { json, refusal } from "./answer.ts";
 import { connectModelServer } from "./model-server.ts";

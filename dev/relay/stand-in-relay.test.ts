@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { shownItems, startMediaHost } from "../../host/features/media/gateway/media-host.fixture.ts";
-import { createTestFolder } from "../../host/test-host.fixture.ts";
+import { createTestFolder } from "../../host/test-folder.fixture.ts";
 import { practiceServices } from "../practice/services.ts";
 import { createStandIns } from "../practice/stand-ins.ts";
 import { practiceVoucher } from "./stand-in-relay.ts";

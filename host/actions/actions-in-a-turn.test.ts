@@ -8,7 +8,7 @@ import { eventually } from "../../shared/eventually.fixture.ts";
 import { buildGeneratedContentBatchWriteApproval } from "../agent/plans/write-approvals.ts";
 import { calling, startScriptedHost } from "../agent/turn/scripted-host.fixture.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
+import { createTestFolder } from "../test-folder.fixture.ts";
 import { pdfOf, shellCommand } from "./commands.fixture.ts";
 import { dependencyPythonRuntime } from "./dependencies/python-in-command.ts";
 import { buildFilesystemActionSuggestion } from "./local/filesystem-suggestion.ts";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { approvalRequest, attentionRequest, imageRequest } from "../../shared/attention/records.fixture.ts";
 import type { TaskAttentionRequest } from "../../shared/attention/records.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
+import { createTestFolder } from "../test-folder.fixture.ts";
 import { TaskAttentionCenter, TOMBSTONE_RETENTION_MS } from "./attention-center.ts";
 
 function startStore() {

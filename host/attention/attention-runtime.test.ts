@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { approvalRequest, imageRequest } from "../../shared/attention/records.fixture.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
+import { createTestFolder } from "../test-folder.fixture.ts";
 import { TaskAttentionCenter } from "./attention-center.ts";
 import { TaskAttentionRuntime } from "./attention-runtime.ts";
 import { NAVIGATION_PENDING_MS } from "./navigation-queue.ts";

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import type { HostOptions } from "../host-options.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
+import { createTestFolder } from "../test-folder.fixture.ts";
 import type { ProviderTrace } from "./provider-trace.ts";
 
 let folder: string;

@@ -3,7 +3,7 @@ import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import type { DesktopRuntime } from "../../desktop/desktop-runtime.ts";
 import { createSignal } from "../../shared/signal.ts";
-import { folderWith } from "../test-host.fixture.ts";
+import { folderWith } from "../test-folder.fixture.ts";
 import { createHostDesktop } from "./host-desktop.ts";
 
 test("what would run when opened is only revealed, also behind a link", { tags: "posix" }, async () => {

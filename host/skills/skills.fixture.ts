@@ -4,7 +4,7 @@ import { crc32, deflateRawSync } from "node:zlib";
 import type { SkillPreviewRequest } from "../../shared/skills/skill-install.ts";
 import type { SkillRegistryEntry } from "../../shared/skills/skill-registry.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
-import { folderWith } from "../test-host.fixture.ts";
+import { folderWith } from "../test-folder.fixture.ts";
 import { createSkillManagementController } from "./management/management-controller.ts";
 
 export const skillText = (body = "Write the report.", name = "report") =>

@@ -3,7 +3,7 @@ import { createRequestChannels } from "../../desktop/checkout/pages/request-chan
 import { startStandInGateway } from "../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../shared/account/sites.ts";
 import { createRequestDoor } from "../shell/requests/register.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
+import { createTestFolder } from "../test-folder.fixture.ts";
 import { startAccountHost } from "./account-host.fixture.ts";
 import { answerAccountRequests } from "./account-requests.ts";
 

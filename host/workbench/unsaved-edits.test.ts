@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestDesktop } from "../test-desktop.fixture.ts";
-import { createTestFolder, createTestHost } from "../test-host.fixture.ts";
+import { createTestFolder } from "../test-folder.fixture.ts";
+import { createTestHost } from "../test-host.fixture.ts";
 
 test("while the page holds unsaved edits, a quit asks and an update waits", async () => {
   const desktop = createTestDesktop();

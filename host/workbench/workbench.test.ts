@@ -7,7 +7,7 @@ import { executionContext } from "../core/call-contexts.ts";
 import { createSecretBox } from "../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { openHost } from "../sessions/admission/working-host.fixture.ts";
-import { createTestFolder } from "../test-host.fixture.ts";
+import { createTestFolder } from "../test-folder.fixture.ts";
 import { storedMembers } from "./document/members.ts";
 
 const stateFile = (folder: string) => join(folder, "workbench-state.json");

@@ -4,7 +4,7 @@ import { appendFileSync, chmodSync, existsSync, rmSync, writeFileSync } from "no
 import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
 import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 
 vi.setConfig({ testTimeout: 30_000 });
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { recordOf, shellCommand } from "../commands.fixture.ts";
 import { ManagedPythonRuntime } from "../platform/managed-python.ts";
 import { classifyCommandExecutionRecord } from "../results/classify-outcome.ts";

@@ -6,7 +6,7 @@ import type { LocalActionIntent } from "../../../shared/agent/local-action-inten
 import type { PhoneAgentEvent } from "../../../shared/phone-agent.ts";
 import type { HostOptions } from "../../host-options.ts";
 import { running, startThread, write } from "../../permissions/approvals/approvals.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { buildFilesystemActionSuggestion } from "../local/filesystem-suggestion.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { retainCommandOutput } from "./retained-output.ts";

@@ -16,7 +16,7 @@ import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { filesystemPlansMatchCurrentOutputs } from "../../agent/side-effects/written-files.ts";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { executeFilesystemActions } from "./execute-batch.ts";
 import { executeFilesystemAction, type FileActionOptions } from "./execute-plan.ts";
 import { fileOperations } from "./transfer.ts";

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { buildLocalGeneratedContent } from "../local/generated-content-text.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { deriveDomainFilters } from "./domain-filters.ts";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { loadImageLibrary } from "../../core/image-library.ts";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { parseImageGenBatchEditedText } from "./image-batch-text.ts";
 import { resolveGeneratedImageFilename, validateFigmaSourceImagePath } from "./image-files.ts";

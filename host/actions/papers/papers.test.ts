@@ -1,7 +1,8 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { recordOf } from "../commands.fixture.ts";
 import { normalizeToolActionCommandRecord } from "../results/paper-resource-record.ts";
 import { executePaperResourceDownload } from "./download.ts";

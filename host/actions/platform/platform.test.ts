@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
-import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { shellCommand } from "../commands.fixture.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { bindCommand } from "./bind-command.ts";

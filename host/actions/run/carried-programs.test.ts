@@ -2,7 +2,8 @@ import { chmodSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { runGit } from "../../core/programs/git.ts";
-import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { buildGlobSearchSuggestion } from "../local/search-commands.ts";
 
 test("git and searches use the programs that the application carries, and the system's where those are missing", {

@@ -2,7 +2,8 @@ import { existsSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
-import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { pdfOf, recordOf, shellCommand, zipOf } from "../commands.fixture.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import {

@@ -5,7 +5,8 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { executionContext } from "../../core/call-contexts.ts";
-import { addTestSession, createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { pdfOf, shellCommand } from "../commands.fixture.ts";
 import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import { bindCommand } from "../platform/bind-command.ts";

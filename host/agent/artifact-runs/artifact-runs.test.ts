@@ -2,7 +2,7 @@ import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { scanWorkspaceArtifactDelta, snapshotWorkspaceArtifactMtimes } from "./artifact-delta.ts";
 import {
   buildGeneratedRunCompletionMessage,

@@ -4,7 +4,8 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { executionContext } from "../../core/call-contexts.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { isSessionRunning } from "../../sessions/threads/running-sessions.ts";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { rescanWorkspace } from "./verification.ts";
 
 /** A host whose active thread works on a project with the given build script, or without one. */

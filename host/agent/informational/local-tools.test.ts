@@ -9,7 +9,7 @@ import { retainCommandOutput } from "../../actions/executor/retained-output.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { sessionEventRoot } from "../../sessions/state/session-events.ts";
-import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 import { toolCallCacheKey } from "../tools/cache-keys.ts";
 import { cachedToolCallResultFor, fileStamp } from "../tools/cached-results.ts";
 import { isInformationalToolCall, isSideEffectToolCall } from "../tools/classification.ts";

@@ -3,7 +3,8 @@ import { dirname, join } from "node:path";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
 import { createMessage } from "../../core/records/session-message.ts";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 
 /** A host whose thread "s" is in the middle of a turn, in a workspace with the given files. */
 export function openTurn(files: Record<string, string | Buffer> = {}, prompt = "Look around.") {

@@ -6,7 +6,7 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { generatedFileText } from "../../actions/generated-content.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { filesystemActionPlanFromSuggestion } from "../side-effects/filesystem-action-plan.ts";
 import { buildSideEffectCompletionSummary } from "./completion-summary.ts";
 import { buildEditFileFailureToolResult } from "./edit-failure.ts";

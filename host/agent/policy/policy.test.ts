@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, describe, expect, test } from "vitest";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { looksLikeProviderManagedPythonInstall, looksLikeTransfer } from "./command-predicates.ts";
 import type { FilePolicyContext } from "./policy-context.ts";
 import { mentionsExactPath, scanExistingExplicitLocalFilePaths } from "./prompt-paths.ts";

@@ -7,7 +7,8 @@ import type { ToolActionResult } from "../../../shared/agent/tool-action-result.
 import type { FileHandlingPlan } from "../../actions/generated-content.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { InferenceScheduler } from "../../sessions/scheduler/inference-scheduler.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { completedEquivalentBatchWriteRecord, completedEquivalentSingleWriteRecord } from "./equivalent-writes.ts";
 import { filesystemActionPlansForExecution } from "./execution-plans.ts";
 import type { FilesystemActionPlan } from "./filesystem-action-plan.ts";

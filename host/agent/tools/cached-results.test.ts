@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { normalizeFetchUrlForCacheKey, toolCallCacheKey } from "./cache-keys.ts";
 import { cachedToolCallResultFor, fileStamp } from "./cached-results.ts";
 

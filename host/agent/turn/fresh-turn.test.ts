@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { setSkillStatus } from "../../skills/skills.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { calling, modelOnWire, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
 
 const attached = (workspace: string, name: string, kind: "file" | "image") =>

@@ -11,7 +11,7 @@ import { createSecretBox } from "../../core/storage/secret-box.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { createVelmoraCredentialStore } from "../../velmora/stores/credential-store.ts";
 import { createTestStorage } from "../../velmora/test-storage.fixture.ts";
 

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { SNAPSHOT_MAX_BYTES } from "./chain-snapshot.ts";
 import { TaskChainManager } from "./task-chain-manager.ts";
 

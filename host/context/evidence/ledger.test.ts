@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test } from "vitest";
 import { isEvidenceSnapshot } from "../../../shared/agent/evidence-snapshot.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { TurnEvidenceLedger } from "./ledger.ts";
 import { upsertEvidenceSnapshot } from "./snapshot.ts";
 

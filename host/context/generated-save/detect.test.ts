@@ -1,7 +1,7 @@
 import { symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { detectPendingIntentFromAssistant } from "./detect.ts";
 
 const fenced = (language: string, code: string) => `\n\`\`\`${language}\n${code}\n\`\`\`\n`;

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { ContextImageStore } from "./context-image-store.ts";
 
 function openStore() {

@@ -1,7 +1,8 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { buildStructuredReceiptFromSettlement } from "../receipts/receipt-builders.ts";
 import { artifact, runOf } from "../receipts/run.fixture.ts";
 import { buildSemanticMemoryCandidate } from "./proposal.ts";

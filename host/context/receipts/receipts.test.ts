@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join, relative } from "node:path";
 import { expect, test } from "vitest";
 import { isPersistedMemoryReceipt } from "../../core/records/persisted-records.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { inferArtifactsFromRecord } from "./artifacts.ts";
 import { buildStructuredReceiptFromSettlement, buildStructuredReceiptFromSkillSettlement } from "./receipt-builders.ts";
 import { buildTaskResultSummaryFromCommand } from "./result-summary.ts";

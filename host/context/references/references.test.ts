@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { artifact, runOf } from "../receipts/run.fixture.ts";
 import { mergeAttachmentMemory } from "./attachment-memory.ts";
 import { resolvePromptContext } from "./resolve-prompt.ts";

@@ -2,7 +2,7 @@ import fs, { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { syncBuiltinESMExports } from "node:module";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import {
   keepCopy,
   previousFile,

@@ -11,7 +11,7 @@ import {
 } from "node:fs";
 import { basename, join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 import { TimeLimitedWorker } from "../workers/time-limited-worker.ts";
 import { temporaryName, writeFileBeside } from "./atomic-file.ts";
 import { keepWriteNotes, noted, notedSync, removeAbandonedWrites } from "./noted-writes.ts";

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 import { queuedJsonFile } from "./queued-json-file.ts";
 
 const listIn = (folder: string) => queuedJsonFile<number[]>(join(folder, "list.json"), { empty: () => [] });

@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { type ArchiveEntries, packArchive } from "../../../dev/releases/components.ts";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { unpackTarGz } from "./unpack-archive.ts";
 
 function unpack(entries: ArchiveEntries) {

@@ -5,7 +5,8 @@ import type { AgendaEvent } from "../../../shared/agenda/events.ts";
 import type { AgendaItem } from "../../../shared/agenda/item.ts";
 import type { AgendaMutation, AgendaMutationKind, AgendaPatch } from "../../../shared/agenda/mutations.ts";
 import type { HostOptions } from "../../host-options.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { agendaArticleId } from "./items/item-id.ts";
 import { createItem } from "./store/local-mutations.ts";
 

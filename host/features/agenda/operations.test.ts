@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import type { AgendaCloseoutAction } from "../../../shared/agenda/closeout.ts";
 import type { AgendaItem } from "../../../shared/agenda/item.ts";
 import type { AgendaCalendarProjection, AgendaSourceHealth } from "../../../shared/agenda/source-state.ts";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { mutationOf, openAgenda, sampleItem, setNow } from "./agenda.fixture.ts";
 import { buildCloseoutPreview } from "./closeout/preview.ts";
 import { buildAgendaSnapshot } from "./snapshot/build-snapshot.ts";

@@ -5,7 +5,7 @@ import type { FeishuSource } from "../../../shared/agenda/source-connection.ts";
 import { localDate } from "../../../shared/zoned-time.ts";
 import { createSecretBox } from "../../core/storage/secret-box.ts";
 import { createTestDesktop } from "../../test-desktop.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { mutationOf, openAgenda } from "../agenda/agenda.fixture.ts";
 
 /** A stand-in Feishu that ends with the test, and the options that lead a host to it. */

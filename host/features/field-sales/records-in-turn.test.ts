@@ -2,7 +2,8 @@ import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { takeDamagedFiles } from "../../core/storage/damaged-files.ts";
-import { createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 
 const customers = ["公司,分级,地址", ...Array.from({ length: 200 }, (_, row) => `客户${row},A,杭州市${row}号`)].join(
   "\n",

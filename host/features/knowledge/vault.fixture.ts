@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { KnowledgeBase, type KnowledgeBaseOptions } from "./knowledge-base.ts";
 import { gitLogWiki } from "./vault/vault-git.ts";
 

@@ -8,7 +8,7 @@ import { asStandIns } from "../../../dev/practice/loopback-server.fixture.ts";
 import { gatewayBilling } from "../../../shared/account/media-billing.ts";
 import { imageContext } from "../../../shared/media/revision/contexts.fixture.ts";
 import { fullPromptRequest } from "../../../shared/media/revision/request.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { startMediaHost } from "./gateway/media-host.fixture.ts";
 
 test("neither the key nor the media site's session reaches a file, the console or the page", async () => {

@@ -1,7 +1,7 @@
 import { truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { validatePromptCorvantaVideoReferences } from "./reference-files.ts";
 
 test("reference files are checked one by one, then together", () => {

@@ -3,7 +3,8 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { type DamagedFile, takeDamagedFiles } from "../../core/storage/damaged-files.ts";
 import { createTestDesktop } from "../../test-desktop.fixture.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { importMeeting, succeeded } from "./meetings.fixture.ts";
 import { askBeforeEndingRecording } from "./recording/ask-before-quit.ts";
 

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
 import { planSummaryChunks } from "./summary/chunks.ts";
 import { type SummaryInput, summarizeMeetingToSource } from "./summary/summarize-meeting.ts";

@@ -4,7 +4,8 @@ import { startStandInCloudflare } from "../../../dev/cloudflare/stand-in-cloudfl
 import { installPinnedWrangler } from "../../../dev/cloudflare/wrangler-runtime.ts";
 import type { StandIns } from "../../core/stand-ins.ts";
 import { createTestDesktop } from "../../test-desktop.fixture.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 
 /** A stand-in Cloudflare that ends with the test, and the `standIns` that lead a host to it. */
 export async function startTestCloudflare() {

@@ -2,7 +2,7 @@ import { companyIn } from "../../../dev/wecom/company.ts";
 import { packPracticeWecom } from "../../../dev/wecom/practice-client.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestDesktop } from "../../test-desktop.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 
 export const reading = (operation: string, parameters = {}) => calling("wecom_read", { operation, parameters });
 export const writing = (operation: string, parameters = {}) => calling("wecom_write", { operation, parameters });

@@ -3,7 +3,8 @@ import { expect, test } from "vitest";
 import type { ApprovalKind, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { contentDigest } from "../../features/knowledge/vault/vault-files.ts";
-import { addTestSession, folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
+import { addTestSession } from "../../test-host.fixture.ts";
 import { running, startThread } from "./approvals.fixture.ts";
 import { actionUnderWay } from "./interrupted-actions.ts";
 

@@ -1,7 +1,7 @@
 import { existsSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { mayHoldLock, namesGit, removeLeftGitLocks, runsGit } from "./left-git-lock.ts";
 
 const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000);

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, 
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { edit, startThread, write } from "./approvals.fixture.ts";
 
 const stamp = expect.any(String);

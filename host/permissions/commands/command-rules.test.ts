@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { CommandPermissionRules } from "../../../shared/approvals/permission-access.ts";
 import { processorMs } from "../../../shared/processor-time.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { commandPermissionFingerprint } from "./command-fingerprint.ts";
 import { type CommandRuleInput, evaluateGlobalWorkspaceCommandPermission } from "./command-rules.ts";
 import { commandRequiresApproval } from "./guarded-commands.ts";

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { hostPlatform } from "../../core/platform.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { guardedPathReason } from "./guarded-paths.ts";
 import { repositoriesWithPrograms } from "./project-programs.ts";
 

@@ -4,7 +4,8 @@ import { onTestFinished, vi } from "vitest";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { SecurityCenterUpdate } from "../../../shared/approvals/security-center.ts";
 import { executionContext } from "../../core/call-contexts.ts";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 
 export type Gate = ReturnType<typeof openGate>;
 

@@ -7,7 +7,7 @@ import type {
   PermissionOwner,
   PermissionScope,
 } from "../../../shared/approvals/permission-access.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { PermissionAccessStore } from "./permission-access-store.ts";
 import { isRoutineLocalTask } from "./routine-local-task.ts";

@@ -2,7 +2,7 @@ import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { FileRules, SecurityCenterUpdate } from "../../../shared/approvals/security-center.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { type AssessmentOptions, assessFileTargets } from "./assess-file-targets.ts";
 import { canonicalSecurityPath } from "./canonical-path.ts";
 import { type FileTarget, fileToolTargets } from "./file-targets.ts";

@@ -4,7 +4,7 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { createProviderContinuationCheckpoint } from "../../agent/checkpoints/continuation-checkpoint.ts";
 import { nowIso } from "../../core/clock.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { createUserPause } from "../settlement/user-pause.ts";
 import { openHost } from "./working-host.fixture.ts";
 

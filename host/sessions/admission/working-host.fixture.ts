@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { onTestFinished } from "vitest";
 import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import type { PromptSubmission, TurnOptions } from "./agent-turn.ts";
 
 export interface RunningTurn extends TurnOptions {

@@ -4,7 +4,7 @@ import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { changeSession } from "../state/live-session.ts";
 
 /** A stop that waited for this would never return. */

@@ -10,7 +10,8 @@ import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixtu
 import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.ts";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { getExpertCatalog } from "../../skills/experts/expert-catalog.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 
 type Thread = Awaited<ReturnType<typeof startScriptedHost>>;
 

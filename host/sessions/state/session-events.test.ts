@@ -5,7 +5,8 @@ import type { Session } from "../../../shared/session/session.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { buildEmptyInitialSession } from "../../core/records/session-builders.ts";
 import { createMessage } from "../../core/records/session-message.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { syncSessionEventLog, trustSessionEventLog } from "./event-log-sync.ts";
 import { appendSessionEvent, clearSessionEventLog, getSessionEventLog } from "./session-events.ts";
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { listSubagentStatuses, registerMainAgentOfTurn, restoreSubagentGraph } from "./host-graph.ts";
 
 /** Three threads with real logs; the last has no workspace. */

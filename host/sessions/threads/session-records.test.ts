@@ -9,7 +9,7 @@ import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
 import { sessionEventRoot } from "../state/session-events.ts";
 

@@ -1,7 +1,8 @@
 import { closeSync, mkdirSync, openSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { createArtifactFileActionService } from "./actions.ts";
 import { extensionOf, isLocalAbsolutePath } from "./inspect-target.ts";
 import { type AppLocations, detectInstalledArtifactFileApps } from "./installed-apps.ts";

@@ -3,7 +3,7 @@ import { basename, dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test, vi } from "vitest";
 import { loadImageLibrary } from "../../core/image-library.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { toPromptAttachment } from "./attachment-record.ts";
 import { readClipboardFileAttachments, readClipboardImageAttachment } from "./clipboard-files.ts";
 import { parseClipboardDropFiles, parseClipboardUriList, parseMacFilenameBuffer } from "./clipboard-formats.ts";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { createTestDesktop } from "../../test-desktop.fixture.ts";
-import { createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { createSkillDialogs } from "./skill-dialogs.ts";
 
 test("the question's accent is on confirming, and closing it declines", async () => {

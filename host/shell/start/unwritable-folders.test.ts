@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { tellOfUnwritableFolders } from "./unwritable-folders.ts";
 
 test.each([

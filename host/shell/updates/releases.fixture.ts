@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { onTestFinished } from "vitest";
 import { startStandInReleases } from "../../../dev/releases/stand-in-releases.ts";
 import { createAppStorageLayout } from "../../core/storage/app-storage-layout.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { createReleaseContext } from "./start-updates.ts";
 
 /** A packaged application's folders and its release directory on loopback. */

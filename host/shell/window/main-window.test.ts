@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { MainWindow } from "./main-window.ts";
 
 test("two wishes for the window open one", () => {

@@ -3,7 +3,7 @@ import { mkdirSync, utimesSync } from "node:fs";
 import { uptime } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 import { libraryPath } from "./library-files.ts";
 import { isLockRefusal, lock } from "./library-lock.ts";
 

@@ -3,7 +3,8 @@ import { existsSync, readdirSync, rmSync, statSync, symlinkSync, writeFileSync }
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { libraryPath } from "../library/library-files.ts";
 import { lock } from "../library/library-lock.ts";
 import { findSkill } from "../registry/skill-entries.ts";

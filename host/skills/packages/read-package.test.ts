@@ -2,7 +2,7 @@ import { execFileSync } from "node:child_process";
 import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { skillText, type ZipEntry, zipWith } from "../skills.fixture.ts";
 import { SKILL_LIMITS, skillDigest, skillSha256 } from "./package-content.ts";
 import { readSkillPackage } from "./read-package.ts";

@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { loadImageLibrary } from "../../core/image-library.ts";
-import { folderWith } from "../../test-host.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import type { VelmoraReferenceRole, VelmoraVideoInput } from "./media-input.ts";
 import { prepareVelmoraReferences } from "./prepare-references.ts";
 import { validateVelmoraInput } from "./validate-input.ts";

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { prepareOutputFolder } from "./output-folder.ts";
 
 test("a disk without room for the result is refused", async () => {

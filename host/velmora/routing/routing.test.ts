@@ -6,7 +6,7 @@ import { useGatewayOrigin } from "../../../shared/account/sites.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { isFrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { addSession, startAccountHost } from "../account-host.fixture.ts";
 import { allText } from "../test-storage.fixture.ts";
 

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync }
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { previousFile, takeDamagedFiles } from "../../core/storage/damaged-files.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { unconfiguredAccount, type VelmoraAccountState } from "../account/account-records.ts";
 import { createTestStorage } from "../test-storage.fixture.ts";
 import { createVelmoraAccountStore } from "./account-store.ts";

@@ -6,7 +6,7 @@ import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { HostOptions } from "../../host-options.ts";
 import { openHost } from "../../sessions/admission/working-host.fixture.ts";
 import { createAutomationTask } from "../../sessions/automation/automation-task.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 
 const open = () => openHost().host;
 

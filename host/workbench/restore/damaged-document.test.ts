@@ -5,7 +5,7 @@ import { WorkbenchStateWriter } from "../../core/storage/workbench-state-writer.
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { compilePromptCorvantaDramaProject } from "../../features/drama/projects/compile-project.ts";
 import { SessionExecutionRuntime } from "../../sessions/runtime/session-runtime.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import type { PersistedWorkbenchState } from "../document/persisted-state.ts";
 
 let folder: string;

@@ -6,7 +6,8 @@ import { createSecretBox } from "../../core/storage/secret-box.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { openAgenda } from "../../features/agenda/agenda.fixture.ts";
 import { importMeeting, succeeded } from "../../features/meetings/meetings.fixture.ts";
-import { createTestFolder, createTestHost, folderWith } from "../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { unconfiguredAccount } from "../../velmora/account/account-records.ts";
 import { createTestStorage } from "../../velmora/test-storage.fixture.ts";
 

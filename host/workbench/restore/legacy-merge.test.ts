@@ -1,7 +1,7 @@
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 import { type LegacyMergeOptions, mergeByKey, recoverLegacyWorkbenchState } from "./legacy-merge.ts";
 
 let folder: string;

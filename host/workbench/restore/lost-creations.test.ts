@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { imageOrder, shownItems, startMediaHost } from "../../features/media/gateway/media-host.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 
 test("a thread of pictures comes back with them though both copies of the workbench are damaged", async () => {
   const warn = vi.spyOn(console, "warn").mockImplementation(() => {});

@@ -6,7 +6,7 @@ import { setTimeout } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { openHost } from "../../sessions/admission/working-host.fixture.ts";
-import { createTestFolder } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
 
 test.for([0, 15, 40, 90])("killed %i ms into its work, the host comes back with what it had saved", async (delay) => {
   const folder = createTestFolder();

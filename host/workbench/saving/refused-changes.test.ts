@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import type { CorvantaApi } from "../../../bridge/bridge-api.ts";
 import type { RequestDoor } from "../../core/request-door.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { addTestSession, createTestFolder, createTestHost } from "../../test-host.fixture.ts";
+import { createTestFolder } from "../../test-folder.fixture.ts";
+import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 
 const diskFull = Object.assign(new Error("ENOSPC: no space left on device, write"), { code: "ENOSPC" });
 

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { writeLauncher } from "../../../../dev/outside-clients/pack-client.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { programThread } from "../program-thread.ts";
 import { extractClientArchive, safeArchiveEntry } from "./client-archive.ts";
 import { isClientNewEnough } from "./client-version.ts";

@@ -5,7 +5,7 @@ import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { DAY_MS, MINUTE_MS } from "../../../../shared/zoned-time.ts";
 import { takeDamagedFiles } from "../../../core/storage/damaged-files.ts";
 import { createTestDesktop } from "../../../test-desktop.fixture.ts";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import { openAgenda } from "../agenda.fixture.ts";
 
 const start = Date.parse("2026-03-05T08:00:00+08:00");

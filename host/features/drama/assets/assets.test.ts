@@ -4,7 +4,8 @@ import { expect, test } from "vitest";
 import type { NewDramaAsset } from "../../../../shared/drama/asset-records.ts";
 import type { DramaProjectDocument, DramaShotReferenceBinding } from "../../../../shared/drama/project-records.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { DRAMA_DEFAULT_ASSETS } from "./default-characters.ts";
 
 const fileOf = (name: string, content = name) => join(folderWith({ [name]: content }), name);

@@ -4,7 +4,8 @@ import { dirname, join } from "node:path";
 import { text } from "node:stream/consumers";
 import { expect, onTestFinished, test } from "vitest";
 import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
-import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { createPromptCorvantaDramaDirectorRuntime } from "./desk-server.ts";
 import { findPreparedRoot } from "./prepared-folder.ts";
 

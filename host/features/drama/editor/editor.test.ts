@@ -1,7 +1,8 @@
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { startStandInEditor } from "../../../../dev/video-editor/stand-in-editor.ts";
-import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { resolveDravelleLaunch } from "./launch.ts";
 
 async function start() {

@@ -6,7 +6,8 @@ import type { DramaGenerationAttempt, DramaProjectDocument } from "../../../../s
 import type { DramaProjectSave, DramaShotUpdate } from "../../../../shared/drama/requests.ts";
 import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
 import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { answerDramaRequests } from "../requests.ts";
 
 const brief = "雨夜里，一个女孩在车站捡到一封写给自己的信。信上说明天会停电。";

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
 import type { DramaGenerationJob } from "../../../../shared/drama/generation-records.ts";
 import { StoredRecords } from "../../../core/storage/stored-records.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import type { NewDramaJob } from "./frozen-request.ts";
 import {
   createPromptCorvantaDramaGenerationQueue,

@@ -2,7 +2,8 @@ import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from
 import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import { DRAMA_TUTORIAL_SAMPLE as sample } from "../../../../shared/drama/tutorial-sample.ts";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { sha256Of } from "../projects/identifiers.ts";
 import { removeSupersededBundles } from "./bundle.ts";
 import { cacheDramaTutorialMedia } from "./cache.ts";

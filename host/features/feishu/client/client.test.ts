@@ -3,7 +3,7 @@ import { homedir } from "node:os";
 import { expect, test, vi } from "vitest";
 import { ACCESS_TOKEN } from "../../../../dev/feishu/stand-in-feishu.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { startTestFeishu } from "../feishu.fixture.ts";
 import type { LarkCommand, LarkCommandSpec } from "./command-table.ts";
 import { sanitizeLarkFailure } from "./failure.ts";

@@ -9,7 +9,8 @@ import type {
 } from "../../../../shared/field-sales/feishu-import.ts";
 import type { FieldSalesData, VisitStop } from "../../../../shared/field-sales/records.ts";
 import { startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { startTestFeishu } from "../../feishu/feishu.fixture.ts";
 import { createFeishuState } from "../../feishu/subject.ts";
 import { newSite } from "../customers/import-accounts.ts";

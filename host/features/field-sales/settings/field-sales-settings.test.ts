@@ -1,7 +1,8 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { createSecretBox } from "../../../core/storage/secret-box.ts";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 
 const keys = { amapJsApiKey: "my-key", amapSecurityCode: "my-code" };
 const company = { id: "company", label: "公司", address: "上海市", lat: null, lng: null };

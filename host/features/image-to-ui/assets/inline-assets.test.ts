@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { expect, test } from "vitest";
 import type { ImageToUiAssetEvidence } from "../../../../shared/image-to-ui/documents.ts";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import { inlineImageToUiAssets } from "./inline-assets.ts";
 
 const webp = Buffer.from("RIFF0000WEBP-picture");

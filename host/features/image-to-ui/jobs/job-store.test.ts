@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ImageToUiJobStatus } from "../../../../shared/image-to-ui/jobs.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { ImageToUiJobs } from "./job-store.ts";
 import { bindImageToUiSelection } from "./selection.ts";
 

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test, vi } from "vitest";
 import type { ImageToUiAssetEvidence } from "../../../../shared/image-to-ui/documents.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { type ImageOrder, PictureRefusedError } from "../assets/generate-image.ts";
 import { isAssetEvidence } from "../projects/document-rules.ts";
 import type { ImageToUiRunRequest } from "../run-request.ts";

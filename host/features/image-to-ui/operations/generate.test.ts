@@ -6,7 +6,7 @@ import { expect, test, vi } from "vitest";
 import { drawPicture } from "../../../../dev/gateway/media/drawing.ts";
 import type { ImageToUiDocument } from "../../../../shared/image-to-ui/documents.ts";
 import type { ImageToUiGenerateRequest, ImageToUiResult } from "../../../../shared/image-to-ui/operations.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { ImageToUiError } from "../failure.ts";
 import type { ImageToUiRunRequest } from "../run-request.ts";
 import { createImageToUiHandlers } from "./handlers.ts";

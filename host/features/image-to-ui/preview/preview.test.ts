@@ -7,7 +7,7 @@ import { join } from "node:path";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { openHiddenPage } from "../../../../desktop/checkout/hidden-pages/hidden-page.ts";
 import type { HiddenPage } from "../../../../shared/system/hidden-pages.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { isAllowedImageToUiPreviewRequest, offlineResourceType } from "./allowed-addresses.ts";
 import { verifyImageToUiPreviewAssets } from "./asset-visibility.ts";
 import { captureImageToUiPreview } from "./capture.ts";

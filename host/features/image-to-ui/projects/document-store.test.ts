@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } fro
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ImageToUiGeneration } from "../../../../shared/image-to-ui/documents.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { ImageToUiStore } from "./document-store.ts";
 
 const page = (text = "Hello") => `<!doctype html><html><body>${text}</body></html>`;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 
 const request = { jobId: "job", stack: "html_css", inputMode: "text", inputCount: 0 };
 const running = { jobId: "job", phase: "running", progress: 0.5 } as const;

@@ -13,7 +13,7 @@ import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { LIBRARY_FILES } from "../../../../shared/image-to-ui/library-files.ts";
 import { loadImageLibrary } from "../../../core/image-library.ts";
 import { startProgram } from "../../../core/programs/start-program.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import type { WorkerRun } from "../models/run-job.ts";
 import { captureImageToUiPreview } from "../preview/capture.ts";
 import { PreviewWindows } from "../preview/preview-windows.ts";

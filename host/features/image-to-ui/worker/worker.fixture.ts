@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import type { WorkerRun } from "../models/run-job.ts";
 
 /** A job whose worker is the given Python program. It has `send(kind, **members)`, `receive()` and the `request`. */

@@ -3,7 +3,7 @@ import { extname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { zipOf } from "../../../actions/commands.fixture.ts";
 import { parseCsv } from "../../../core/delimited-rows.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { findAdapter } from "../conversion/adapter-table.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { cellFormatOf } from "./cell-formats.ts";

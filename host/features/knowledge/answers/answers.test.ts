@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { buildPromotedSourceArticleContent } from "../promotion/promoted-articles.ts";
 import { createBaseRecord } from "../sources/source-record.ts";
 import { openVault } from "../vault.fixture.ts";

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { executeKnowledgeBaseVaultMigration as migrate } from "./migrate-vault.ts";
 

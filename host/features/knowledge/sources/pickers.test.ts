@@ -1,7 +1,8 @@
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestDesktop } from "../../../test-desktop.fixture.ts";
-import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { openLlmWikiSourcesFolder, pickLlmWikiSourceFiles, pickLlmWikiSourceFolder } from "./pickers.ts";
 
 test("the pickers follow the page's language", async () => {

@@ -2,7 +2,8 @@ import { cpSync, readdirSync, readFileSync, rmSync, truncateSync, writeFileSync 
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { parseDelimitedRows } from "../../../core/delimited-rows.ts";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { Converter } from "../conversion/converter.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { markLlmWikiSourcesPromoted } from "./operations.ts";

@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync,
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { sanitizeArticleId } from "../vault/article-id.ts";
 import { commitSubjects, openVault, writeFiles } from "../vault.fixture.ts";
 import { buildAppendWriteContent } from "./append-content.ts";

@@ -5,7 +5,7 @@ import { type Answer, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { galleryItemsOf } from "../gateway/gallery-session.ts";
 
 const GENERATIONS = "/v1/images/generations";

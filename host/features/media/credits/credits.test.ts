@@ -6,7 +6,8 @@ import { startLoopbackServer } from "../../../../dev/practice/loopback-server.ts
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import { revisionsOf } from "../../../../shared/media/targets/change-targets.ts";
 import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { galleryItemsOf } from "../gateway/gallery-session.ts";
 
 const REDEEM = "POST /prompt-corvanta/wallet/redeem";

@@ -2,7 +2,8 @@ import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "n
 import { basename, dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestDesktop } from "../../../test-desktop.fixture.ts";
-import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { serveLocalVideo } from "./serve-video.ts";
 import { resolveTrustedGeneratedVideosRoot } from "./trusted-videos.ts";
 import { createPromptCorvantaVideoPreviewService } from "./video-preview.ts";

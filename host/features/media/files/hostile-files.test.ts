@@ -4,7 +4,8 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { createBareHostileProject, noHarm } from "../../../../dev/hostile-project.ts";
 import { createTestDesktop } from "../../../test-desktop.fixture.ts";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { serveLocalVideo } from "./serve-video.ts";
 
 const film = join(import.meta.dirname, "../../../../resources/prompt-library/cases/aurora-camp.mp4");

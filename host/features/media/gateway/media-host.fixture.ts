@@ -12,7 +12,7 @@ import type {
 import type { RuntimeEvent } from "../../../../shared/session/progress/runtime-event.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { HostOptions } from "../../../host-options.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { galleryItemsOf } from "./gallery-session.ts";
 
 interface MediaTestOptions extends Pick<MediaOptions, "observe"> {

@@ -15,7 +15,7 @@ import { PROMPT_CORVANTA_IMAGE_FEEDBACK as feedback } from "../../../../shared/m
 import { revisionsOf } from "../../../../shared/media/targets/change-targets.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createTestDesktop } from "../../../test-desktop.fixture.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { ResultFiles } from "../../../velmora/media-execution/result-files.ts";
 import { imageOrder, shownItems, startMediaHost, videoOrder } from "../gateway/media-host.fixture.ts";
 

@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import sharp from "sharp";
 import { expect, test } from "vitest";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import { normalizePromptCorvanta4KOutput } from "./exact-image-size.ts";
 import { resolveGeneratedImageBatchFilename, resolveGeneratedImageDir } from "./output-folders.ts";
 

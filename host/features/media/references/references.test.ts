@@ -9,7 +9,8 @@ import { startStandInLibrary } from "../../../../dev/prompt-library/stand-in-lib
 import { PROMPT_CORVANTA_CHARACTERS } from "../../../../shared/media/characters/catalog.ts";
 import { promptCorvantaLibraryReferenceShard as shardOf } from "../../../../shared/media/library.ts";
 import { onePixel } from "../../../agent/turn/scripted-host.fixture.ts";
-import { createTestFolder, createTestHost } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { publicImageUrl } from "./public-address.ts";
 
 const INDEX = "GET /prompt-reference-index/v1/0b.json";

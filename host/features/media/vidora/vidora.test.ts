@@ -5,7 +5,7 @@ import { asStandIns } from "../../../../dev/practice/loopback-server.fixture.ts"
 import { gatewayBilling, openBilling } from "../../../../shared/account/media-billing.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import type { PromptCorvantaMediaCatalog, PromptCorvantaMediaTask } from "../../../../shared/media/generation.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { serviceFetch } from "../service-fetch.ts";
 import { createVidoraAccountSync } from "./account-sync.ts";
 import { parseRemoteJob, parseRemoteSummary } from "./remote-rows.ts";

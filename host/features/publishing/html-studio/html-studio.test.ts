@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder, createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { HTML_STUDIO_START_MARKER, injectHtmlStudioRuntime } from "./editor-block.ts";
 import { openEditableCopy } from "./open-copy.ts";
 import { serveHtmlStudioFile } from "./served-folder.ts";

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { createBareHostileProject, noHarm } from "../../../../dev/hostile-project.ts";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import { authorizationRequirement } from "../../../../shared/publishing/runs.ts";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import { startPublishingHost } from "../publishing.fixture.ts";
 import type { DeployHooks } from "./deploy.ts";
 import { createFreshCloudflarePagesProjectName } from "./deploy-texts.ts";

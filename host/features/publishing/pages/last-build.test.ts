@@ -15,7 +15,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import { keepingLastBuild, restoreLastBuild } from "./last-build.ts";
 
 const failed = { code: 1, stdout: "", stderr: "", command: "build" };

@@ -1,7 +1,7 @@
 import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import { startPublishingHost } from "../publishing.fixture.ts";
 import { buildR2ObjectKey } from "./object-key.ts";
 

@@ -10,7 +10,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import type { RenderRegistration, VerificationState } from "../files/artifacts.ts";
 import { VideoCorvantaPrivateStore } from "./private-store.ts";
 

@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { PRACTICE_REGISTRIES, templateFiles } from "../../../../dev/render-runtime/template.ts";
-import { createTestFolder, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
 import { TEMPLATE_FILES } from "../runtime/pins.ts";
 import { packedArtifact } from "../runtime/runtime.fixture.ts";
 import { checkScene } from "../scene/check-scene.ts";

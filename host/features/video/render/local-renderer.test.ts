@@ -2,7 +2,7 @@ import { readdirSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { AVATAR_GRID, confirmedRender } from "../../../../dev/render-runtime/renderer.fixture.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { checkScene } from "../scene/check-scene.ts";
 import { createVideoCorvantaLocalRenderer } from "./local-renderer.ts";
 

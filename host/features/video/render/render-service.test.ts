@@ -2,7 +2,7 @@
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
 import { promoteVideoCorvantaArtifact } from "../publishing/promote-artifact.ts";
 import { NodeVideoCorvantaChildProcessPort } from "./child-process.ts";
 import type { PriorRender, RenderJob } from "./render-job.ts";

@@ -2,7 +2,7 @@ import { hash } from "node:crypto";
 import { readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { createTestFolder, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
 import { extractVideoCorvantaRuntimeArchive } from "./archives/extract-archive.ts";
 import { createVideoCorvantaRuntimeEntrypointVerifier } from "./executable-headers.ts";
 import { type RuntimeManagerDependencies, VideoCorvantaRuntimeManager } from "./install-runtime.ts";

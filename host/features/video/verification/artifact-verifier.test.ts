@@ -4,7 +4,7 @@ import sharp from "sharp";
 import { expect, test, vi } from "vitest";
 import { failureOf } from "../../../../shared/video/render-failure.ts";
 import { installedProgram } from "../../../core/programs/find-program.ts";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import type { CaptureRequest } from "../capture/capture-request.ts";
 import { executeVideoCorvantaProbe } from "../runtime/run-tools.ts";
 import { ProductionVideoCorvantaArtifactProbe } from "./artifact-probe.ts";

@@ -4,7 +4,7 @@ import { delimiter, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { startThread, write } from "../../../permissions/approvals/approvals.fixture.ts";
-import { createTestFolder, folderWith } from "../../../test-host.fixture.ts";
+import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
 import { sampleProject, withReplaced } from "../sample-project.fixture.ts";
 import { buildWebsiteClonerBuildVerificationApproval } from "./build-commands.ts";
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { buildBuildFailureRepairPrompt } from "./prompts.ts";
 import { websiteClonerBuildRepairTargetFiles } from "./target-files.ts";
 

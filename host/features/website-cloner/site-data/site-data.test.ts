@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { createTestHost, folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { sampleProject, withReplaced } from "../sample-project.fixture.ts";
 import { validateWebsiteClonerProjectDataContract } from "./site-data-contract.ts";
 import { websiteClonerSiteDataSectionKeys } from "./site-data-rules.ts";

@@ -2,7 +2,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { runCommand } from "../../../../dev/wecom/commands.ts";
 import { type Company, companyIn } from "../../../../dev/wecom/company.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import type { WecomConnectionService } from "../connection/connection-service.ts";
 import type { Json } from "../json.ts";
 import { buildWecomApprovalDetail } from "../tools/approval-texts.ts";

@@ -5,7 +5,7 @@ import { describe, expect, test } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { wecomUserMessage } from "../../../../shared/wecom/user-messages.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { isRunning, reading, startConnected, startWithWecom, writing } from "../practice.fixture.ts";
 
 const deleting = writing("todo.delete", { items: [{ todo_id: "td-1" }] });

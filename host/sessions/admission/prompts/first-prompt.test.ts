@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { openHost } from "../working-host.fixture.ts";
 
 const request = { mutationId: "first", prompt: "Build a page\nwith a form", attachments: [] };

@@ -1,7 +1,7 @@
 import { execFileSync } from "node:child_process";
 import { expect, test } from "vitest";
 import { ManagedPythonRuntime } from "../../../actions/platform/managed-python.ts";
-import { folderWith } from "../../../test-host.fixture.ts";
+import { folderWith } from "../../../test-folder.fixture.ts";
 import { createSkillRuntimeProbe } from "./runtime-probe.ts";
 import { checkSkillRuntimeReadiness } from "./runtime-readiness.ts";
 

@@ -6,7 +6,7 @@ import { practiceKey, type StandInGateway, startStandInGateway } from "../../../
 import { useGatewayOrigin } from "../../../../shared/account/sites.ts";
 import type { VelmoraUsageSnapshot } from "../../../../shared/account/usage.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
-import { createTestFolder } from "../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { createVelmoraAccessClient } from "../../access/access-client.ts";
 import { createVelmoraAccountStore } from "../../stores/account-store.ts";
 import { createVelmoraCredentialStore } from "../../stores/credential-store.ts";

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { createTestFolder } from "../../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../../test-folder.fixture.ts";
 import { acquireReminderDedupFileLock } from "./owned-folder-lock.ts";
 import type { Liveness } from "./process-start.ts";
 

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { zipWith } from "../../../../skills/skills.fixture.ts";
-import { createTestFolder } from "../../../../test-host.fixture.ts";
+import { createTestFolder } from "../../../../test-folder.fixture.ts";
 import { type StoredEntry, tarOf } from "../runtime.fixture.ts";
 import { downloadVideoCorvantaRuntimeArchive } from "./download-archive.ts";
 import { extractVideoCorvantaRuntimeArchive } from "./extract-archive.ts";

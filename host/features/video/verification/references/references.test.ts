@@ -1,7 +1,7 @@
 import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { folderWith } from "../../../../test-host.fixture.ts";
+import { folderWith } from "../../../../test-folder.fixture.ts";
 import { cssReferences } from "./css.ts";
 import { inspectPreviewReferences } from "./follow-references.ts";
 import { htmlReferences } from "./html.ts";

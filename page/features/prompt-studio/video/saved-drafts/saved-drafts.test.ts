@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { CorvantaApi } from "../../../../../bridge/bridge-api.ts";
 import { onePixel } from "../../../../../host/agent/turn/scripted-host.fixture.ts";
-import { folderWith } from "../../../../../host/test-host.fixture.ts";
+import { folderWith } from "../../../../../host/test-folder.fixture.ts";
 import { eventually } from "../../../../../shared/eventually.fixture.ts";
 import type { VideoHandoff } from "../../../../../shared/media/feed-media.ts";
 import { resetPromptCorvantaVideoAccount } from "../controls/account-reset.ts";
