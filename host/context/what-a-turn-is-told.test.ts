@@ -86,17 +86,18 @@ test("a command leaves no credential in its receipt, and its file is remembered 
   expect(told).not.toMatch(/receipt-|approval_id|command-outputs/);
 });
 
-test("a read under a wrong folder is corrected after a search, and the answer names only real files", async () => {
+test("a read under a wrong folder is answered with the right one, and the answer lists what was read", async () => {
   const thread = await startScriptedHost({ files: { "docs/report.md": "Sales rose." } });
   const at = (path: string) => join(thread.workspace, path);
   await thread.ask(
     "How are sales?",
     calling("grep_search", { pattern: "Sales" }),
     calling("read_file", { path: "wrong/report.md" }),
-    { text: `See ${at("wrong/report.md")} and ${at("invented.md")}.` },
+    calling("read_file", { path: "docs/report.md" }),
+    { text: `I would put it into ${at("new/report.md")}.` },
   );
-  expect(thread.toolResults().at(-1)).toContain("Sales rose.");
-  expect(thread.answer()).toBe(`See ${at("docs/report.md")} and [unverified path removed].`);
+  expect(thread.toolResults().at(-2)).toContain(`"path": "${at("docs/report.md")}"`);
+  expect(thread.answer()).toBe(`I would put it into ${at("new/report.md")}.`);
   expect(thread.session().messages.at(-1)?.blocks).toContainEqual(
     expect.objectContaining({ path: at("docs/report.md"), label: "Actually read" }),
   );

@@ -61,13 +61,13 @@ function resolveRead(call: InformationalCall): GateOutcome {
   }
   if (resolution.kind !== "resolved")
     return { refusal: toolErrorResult(toolCall, ledger.formatReadRefusal(resolution)) };
-  const { resource, corrected } = resolution;
+  const { resource } = resolution;
   // The user reads which file it was, also where the model gave only a reference.
   step.toolRef.target = resource.displayValue;
   return {
     ...call,
     toolCall: { ...toolCall, input: { ...toolCall.input, path: resource.displayValue } },
-    readTarget: { resource, correctedFrom: corrected ? requestedPath : null },
+    readTarget: resource,
   };
 }
 

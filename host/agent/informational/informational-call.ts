@@ -26,7 +26,7 @@ export interface InformationalCall {
   round: number;
   step: ToolStep;
   /** For `read_file`, the file that the ledger resolved the call to. */
-  readTarget?: { resource: EvidenceResource; correctedFrom: string | null };
+  readTarget?: EvidenceResource;
 }
 
 /** The one runtime step of a call, which moves from "active" to "done" or "failed". */

@@ -42,11 +42,13 @@ describe("files", () => {
     expect(content.match(/\w+\.txt","line":1,"text":"名称"/g)).toHaveLength(2);
   });
 
-  test("a wrong path is corrected to the one file of that name that a search has shown", async () => {
+  test("for a wrong path the model learns of the file of that name that a search has shown", async () => {
     const { run } = openTurn(project);
     expect(await run("read_file", { path: "b.ts" })).toMatchObject(failure("file_not_found"));
     expect((await run("glob_search", { pattern: "src/*.ts" })).content).not.toContain("readme.md");
-    expect((await run("read_file", { file_path: "b.ts" })).content).toContain("other");
+    const { content } = await run("read_file", { file_path: "b.ts" });
+    const [{ resource_ref }] = JSON.parse(content).candidates;
+    expect((await run("read_file", { resource_ref })).content).toContain("other");
   });
 
   test.each([

@@ -28,7 +28,13 @@ export async function readFile(host: CorvantaBackendHost, call: InformationalCal
 
     const observation =
       readTarget &&
-      ledger?.recordRead({ toolActionId: toolCall.id, toolName: "read_file", round, content: stdout, ...readTarget });
+      ledger?.recordRead({
+        toolActionId: toolCall.id,
+        toolName: "read_file",
+        resource: readTarget,
+        round,
+        content: stdout,
+      });
     const [heading = ""] = /^DocumentEvidence: .*\r?\n\r?\n/.exec(stdout) ?? [];
     const content = stdout.slice(heading.length);
     const { text, start, note } = pageOf(content, requestedPage(toolCall), isPartialRead(heading));

@@ -101,9 +101,8 @@ function answerMessage(
   { reply, failure = reply.failure, shortfall, findings }: Answer,
   searches: WikiSearches,
 ): SessionMessage | null {
-  const { executionHistory, messages } = availableSession(host, turn.sessionId);
-  const texts = [turn.prompt, ...executionHistory.map(({ command }) => command)];
-  const grounded = isModelReply(reply) ? turn.evidenceLedger?.groundFinalContent(reply.content, texts) : undefined;
+  const { messages } = availableSession(host, turn.sessionId);
+  const grounded = isModelReply(reply) ? turn.evidenceLedger?.groundFinalContent(reply.content) : undefined;
   const content = findings ?? grounded?.content ?? reply.content;
   if (!content.trim()) return null;
 

@@ -26,7 +26,7 @@ function turnIn(...files: string[]) {
   return { root, at, ledger, search, read };
 }
 
-test("a wrong folder is corrected only when a complete search found exactly one file of the name", () => {
+test("a missing file is answered with the files of its name, and none is read in its place", () => {
   const { at, ledger, search } = turnIn("docs/report.md", "a/notes.md", "b/notes.md", "c/plan.md");
   const resolve = (requestedPath: string) => ledger.resolveReadTarget({ requestedPath });
   expect(resolve("report.md").kind).toBe("not_found");
@@ -34,8 +34,8 @@ test("a wrong folder is corrected only when a complete search found exactly one 
   search([at("docs/report.md"), at("a/notes.md"), at("b/notes.md"), at("gone.md"), "relative.md"]);
   search([JSON.stringify({ items: [{ path: at("c/plan.md") }], truncated: true })]);
   expect(resolve("wrong/REPORT.md")).toMatchObject({
-    corrected: true,
-    resource: { displayValue: at("docs/report.md") },
+    kind: "selection_required",
+    candidates: [{ displayValue: at("docs/report.md") }],
   });
   expect(resolve("plan.md")).toMatchObject({ kind: "selection_required", candidates: [{ id: "file_5" }] });
   expect(resolve("notes.md")).toMatchObject({ selection: { candidateRefs: ["file_3", "file_4"] } });
@@ -43,7 +43,7 @@ test("a wrong folder is corrected only when a complete search found exactly one 
   expect(ledger.resolveReadTarget({ resourceRef: "file_4", requestedPath: "a/notes.md" }).kind).toBe("path_mismatch");
   expect(ledger.resolveReadTarget({ resourceRef: "file_4", requestedPath: "b/notes.md" }).kind).toBe("resolved");
   expect(ledger.resolveReadTarget({ resourceRef: "dir_1" }).kind).toBe("unknown_resource");
-  expect(ledger.snapshot().selections.map(({ status }) => status)).toEqual(["required", "resolved"]);
+  expect(ledger.snapshot().selections.map(({ status }) => status)).toEqual(["required", "required", "resolved"]);
 });
 
 test("an invented path is refused with the first twenty files of the last search", () => {
@@ -94,51 +94,17 @@ test("each attachment gets one line that says how to open it", () => {
   ]);
 });
 
-test.each([
-  ["see [RESOURCE:FILE_2] or [resource:file_9]", "see $/docs/report.md or [unverified resource removed]"],
-  ["It is in $/wrong/report.md.", "It is in $/docs/report.md."],
-  ["(`/elsewhere/Report.md:12`)", "(`$/docs/report.md:12`)"],
-  ["见$/wrong/report.md中的说明。", "见$/docs/report.md中的说明。"],
-  ["Open $/invented.md, please", "Open [unverified path removed], please"],
-  ["$/x/notes.md", "See the actually read files below."],
-  ["It is in /b/notes.md, not in /new/report.md.", "It is in $/b/notes.md, not in /new/report.md."],
-  ["$-old/invented.md and /etc/invented", null],
-  ["$/Q3 sales (final).md is not read", null],
-  ["https://example.com/x/report.md, wrong/report.md, **/report.md, 文档/report.md", null],
-  ['Write `<a href="/report.md">`:\n```dockerfile\nCOPY report.md /app/report.md\n\nRUN cat $/new.md\n```', null],
-  [
-    "- ```sh\n  cat /x/report.md\n  ```\n`a`, /x/report.md",
-    "- ```sh\n  cat /x/report.md\n  ```\n`a`, $/docs/report.md",
-  ],
-])("grounding turns %j into %j", (answer, expected) => {
-  const files = ["docs/report.md", "new/report.md", "a/notes.md", "b/notes.md", "Q3 sales (final).md"];
-  const { root, ledger, read } = turnIn(...files);
-  const inRoot = (text: string) => text.replaceAll("$", root);
-  expect(ledger.groundFinalContent(inRoot(answer))).toEqual({ content: inRoot(answer), blocks: [] });
+test("an answer names its sources by their paths, and every path that it writes stays as written", () => {
+  const { at, ledger, read } = turnIn("prod/config.json");
+  const answer = `Create \`${at("staging/config.json")}\` like [RESOURCE:FILE_2], not like [resource:file_9].`;
+  expect(ledger.groundFinalContent(answer)).toEqual({ content: answer, blocks: [] });
 
-  for (const path of ["docs/report.md", "a/notes.md", "b/notes.md", "a/notes.md"]) read(path);
-  const { content, blocks } = ledger.groundFinalContent(inRoot(answer));
-  expect(content).toBe(inRoot(expected ?? answer));
-  expect(blocks.map(({ kind }) => kind)).toEqual(["markdown", "file", "file", "file"]);
-});
-
-test.each([
-  ["a list of very many paths without blanks", '"/a",'.repeat(40_000)],
-  ["a path that never ends", "/a/b".repeat(40_000)],
-])("an answer with %s is read at once", (_, answer) => {
-  const { ledger, read } = turnIn("notes.md");
-  read("notes.md");
-  expect(ledger.groundFinalContent(answer).content).toBe(answer);
-});
-
-test("an answer names files that are gone, and those that the user asked about in vain", () => {
-  const { at, ledger, read } = turnIn("a/notes.md", "b/notes.md", "c/notes.md", "old.txt");
-  for (const path of ["a/notes.md", "b/notes.md"]) read(path);
-  const gone = ["b/notes.md", "c/notes.md", "old.txt"];
-  for (const path of gone) rmSync(at(path));
-  const answer = [...gone, "d/plan.md"].map((path) => `There is no ${at(path)}.`).join("\n");
-  const texts = ["Is there a d/plan.md?", "rm old.txt && cd c && rm notes.md"];
-  expect(ledger.groundFinalContent(answer, texts).content).toBe(answer);
+  read("prod/config.json");
+  const { content, blocks } = ledger.groundFinalContent(answer);
+  expect(content).toBe(
+    `Create \`${at("staging/config.json")}\` like ${at("prod/config.json")}, not like [unverified resource removed].`,
+  );
+  expect(blocks.map(({ kind }) => kind)).toEqual(["markdown", "file"]);
 });
 
 test("a session keeps the evidence of its last five turns, each once", () => {

@@ -30,8 +30,6 @@ interface Read extends ToolAction {
   toolName: string;
   resource: EvidenceResource;
   content: string;
-  /** The path that the model asked for, when it was corrected. */
-  correctedFrom?: string | null;
 }
 
 /** What the host verified, searched and read during one turn. */
@@ -129,7 +127,7 @@ export class TurnEvidenceLedger {
     return formatReadRefusal(refusal);
   }
 
-  recordRead({ toolActionId, toolName, resource, round, content, correctedFrom }: Read): EvidenceObservation {
+  recordRead({ toolActionId, toolName, resource, round, content }: Read): EvidenceObservation {
     const contentDigest = digestOf(content);
     const observation = this.#records.createObservation({
       toolActionId,
@@ -137,7 +135,7 @@ export class TurnEvidenceLedger {
       kind: "content_read",
       resourceRefs: [resource.id],
       round,
-      summary: `Read ${resource.displayValue}${correctedFrom ? `; corrected from ${correctedFrom}` : ""}.`,
+      summary: `Read ${resource.displayValue}.`,
       contentDigest,
     });
     (this.getResource(resource.id) ?? resource).identity.contentDigest = contentDigest;
@@ -182,10 +180,8 @@ export class TurnEvidenceLedger {
     return this.#usableObservations().map(({ id }) => id);
   }
 
-  /** `texts` are the prompt and the commands that were run: a missing file that they name isn't invented. */
-  groundFinalContent(content: string, texts: readonly string[] = []): GroundedContent {
-    const { workspacePath, state } = this.#records;
-    return groundFinalContent(content, { workspacePath, read: this.getReadResources(), known: state.resources, texts });
+  groundFinalContent(content: string): GroundedContent {
+    return groundFinalContent(content, this.getReadResources());
   }
 
   #usableObservations(): EvidenceObservation[] {

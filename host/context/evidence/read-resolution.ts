@@ -1,4 +1,4 @@
-// Decides which file a read of the model means, so that an invented path is corrected or refused and never read.
+// Decides which file a read of the model means, so that for a missing one no other is read unasked.
 import { existsSync } from "node:fs";
 import { isAbsolute, resolve } from "node:path";
 import type {
@@ -36,7 +36,7 @@ export type ReadRefusal =
   | { kind: "not_found"; requestedPath: string };
 
 export type ReadResolution =
-  { kind: "resolved"; resource: EvidenceResource; requestedPath: string | null; corrected: boolean } | ReadRefusal;
+  { kind: "resolved"; resource: EvidenceResource; requestedPath: string | null } | ReadRefusal;
 
 export function resolveReadTarget(
   records: EvidenceRecords,
@@ -63,16 +63,18 @@ function resolveReference(records: EvidenceRecords, resourceRef: string, request
     selection.rationale = "Provider selected a verified resource_ref.";
   }
   records.touch();
-  return { kind: "resolved", resource, requestedPath, corrected: false };
+  return { kind: "resolved", resource, requestedPath };
 }
 
 function resolvePath(records: EvidenceRecords, requestedPath: string): ReadResolution {
   const path = requestedPath && absolutePathOf(records, requestedPath);
   if (!path) return { kind: "not_found", requestedPath };
   const resource = existsSync(path) ? verifyDirectRead(records, path) : null;
-  if (resource) return { kind: "resolved", resource, requestedPath, corrected: false };
+  if (resource) return { kind: "resolved", resource, requestedPath };
 
-  const candidates = filesNamedLike(records.state.resources, path);
+  const candidates = filesNamedLike(records.state.resources, path).filter(({ displayValue }) =>
+    existsSync(displayValue),
+  );
   if (candidates.length > 0) return chooseAmong(records, candidates, requestedPath);
   const resultSet = records.state.resultSets.at(-1);
   if (!resultSet) return { kind: "not_found", requestedPath };
@@ -93,16 +95,12 @@ function verifyDirectRead(records: EvidenceRecords, path: string): EvidenceResou
   return resource;
 }
 
-/** Only a complete search proves that there is no other file of the name; in every other case the model must choose. */
+/** A file of the same name in another folder is another file: the model learns of it, and asks for it if it means it. */
 function chooseAmong(records: EvidenceRecords, candidates: EvidenceResource[], requestedPath: string): ReadResolution {
   const candidateRefs = candidates.map(({ id }) => id);
   const resultSet = records.state.resultSets.findLast(({ resourceRefs }) =>
     resourceRefs.some((ref) => candidateRefs.includes(ref)),
   );
-  const [resource, ...others] = candidates;
-  if (resultSet?.completeness === "complete" && resource && others.length === 0) {
-    return { kind: "resolved", resource, requestedPath, corrected: true };
-  }
   const selection = records.createSelection({
     resultSetId: resultSet?.id ?? "search_unknown",
     candidateRefs,

@@ -25,6 +25,7 @@ export function formatSelectionRequired({ selection, requestedPath, candidates }
     error: "resource_selection_required",
     selection_id: selection.id,
     requested_path: requestedPath,
+    reason: "There is no file at requested_path. The candidates are other files of that name.",
     candidates: candidates.map(describeCandidate),
     required_next_action: "Call read_file using resource_ref for one or more candidates. Do not invent another path.",
   };

@@ -30,7 +30,7 @@ export interface FileCallAccess {
   operation: FileAccessOperation;
 }
 
-/** A read is judged by the file that it will open, which the evidence of the turn may have corrected. */
+/** A read is judged by the file that it will open, which the model may name by its reference in the turn. */
 export function fileCallForPolicy(
   _host: CorvantaBackendHost,
   toolCall: ToolCallUse,
