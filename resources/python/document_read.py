@@ -99,7 +99,7 @@ def read_pdf(path, document):
         document.add_text(text and f"[Page {number}]\n{text}")
     blank = [str(number) for number, text in enumerate(pages, 1) if not text]
     if blank:
-        document.warnings.append(f"No text layer on page {', '.join(blank)}.")
+        document.warnings.append(f"No readable text on page {', '.join(blank)}.")
 
 
 def read_docx(path, document):

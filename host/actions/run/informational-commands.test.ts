@@ -22,6 +22,13 @@ function run(suggestion: CommandSuggestion, { terminal = false, guard = () => {}
 const reading = (name: string, content: string | Uint8Array) =>
   buildLocalActionCommand({ type: "read-file", sourcePath: join(folderWith({ [name]: content }), name) });
 
+/** A PDF whose only font names a character map that it doesn't bring. */
+const pdfInMap = (characterMap: string, codes: string) =>
+  pdfOf([...Buffer.from(codes, "hex")].map((byte) => `\\${byte.toString(8).padStart(3, "0")}`).join("")).replace(
+    "/Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding",
+    `/Type0 /BaseFont /A /Encoding /${characterMap} /DescendantFonts [<< /Subtype /CIDFontType0 /BaseFont /A >>]`,
+  );
+
 const NAMESPACES = 'xmlns="urn:main" xmlns:w="urn:main" xmlns:r="urn:links"';
 const part = (body: string) => `<root ${NAMESPACES}>${body}</root>`;
 const links = (...targets: string[]) =>
@@ -42,6 +49,8 @@ describe("reading a file", () => {
     ["gbk.txt", () => Buffer.from("c4e3bac3", "hex"), "\n\n你好"],
     ["utf16.txt", () => Buffer.from("\uFEFF你好", "utf16le"), "\n\n你好"],
     ["paper.PDF", () => pdfOf("First line", "Second line"), "[Page 1]\nFirst line\nSecond line"],
+    ["contract.pdf", () => pdfInMap("UniGB-UCS2-H", "5408540c"), "[Page 1]\n合同"],
+    ["invoice.pdf", () => pdfInMap("GBK-EUC-H", "b7a2c6b1"), "[Page 1]\n发票"],
     [
       "report.docx",
       () =>
@@ -89,6 +98,7 @@ describe("reading a file", () => {
 
   test.each([
     ["scan.pdf", pdfOf(), "No readable text layer was found."],
+    ["garbled.pdf", pdfInMap("Identity-H", "000100020003000400410005"), "No readable text layer was found."],
     ["broken.pdf", "%PDF-1.4 nothing", "Read failed because the local parser reported an error."],
     ["program.bin", "\x7fELF\0\0", "The selected file type is not supported"],
   ])("fails for %s instead of guessing", async (name, content, summary) => {
