@@ -3,6 +3,7 @@ import { letOthersRun } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../admission/agent-turn.ts";
 import { forgetSession } from "./forget-session.ts";
+import { removePastedOriginals } from "./pasted-files.ts";
 
 const reason = "session-deleted";
 
@@ -55,6 +56,7 @@ function removeThread(host: CorvantaBackendHost, sessionId: string): boolean {
 export function clearLogAfterSave(host: CorvantaBackendHost, sessionId: string): void {
   host.deletedSessions.add(sessionId);
   host.afterSave(() => {
+    removePastedOriginals(host, sessionId);
     host.clearSessionEventLog(sessionId);
     host.deletedSessions.delete(sessionId);
     // The document before still holds the thread, until the next save takes its place.

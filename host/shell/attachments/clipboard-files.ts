@@ -6,6 +6,7 @@ import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/sub
 import { uniqueMoment } from "../../core/clock.ts";
 import type { Platform } from "../../core/platform.ts";
 import { runProgram } from "../../core/programs/run-program.ts";
+import { PASTED_PICTURES } from "../../sessions/threads/pasted-files.ts";
 import { toPromptAttachment, toPromptAttachments } from "./attachment-record.ts";
 import {
   parseClipboardDropFiles,
@@ -42,7 +43,7 @@ export async function readClipboardImageAttachment(
 ): Promise<PromptAttachmentSnapshot | null> {
   const png = await clipboard.readImage();
   if (!png) return null;
-  const folder = join(temporaryFolder, "quenvara-clipboard");
+  const folder = join(temporaryFolder, PASTED_PICTURES);
   const path = join(folder, `clipboard-${uniqueMoment()}.png`);
   await mkdir(folder, { recursive: true });
   await writeFile(path, png, { mode: 0o600 });

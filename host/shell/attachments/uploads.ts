@@ -3,6 +3,7 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { AttachmentUpload } from "../../../bridge/channels/attachments.ts";
 import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
+import { UPLOADS } from "../../sessions/threads/pasted-files.ts";
 import { type AttachmentSource, toPromptAttachment } from "./attachment-record.ts";
 
 const MAX_STEM_LENGTH = 80;
@@ -17,7 +18,7 @@ export async function materializeComposerAttachments(
   temporaryFolder: string,
 ): Promise<PromptAttachmentSnapshot[]> {
   if (files.length === 0) return [];
-  const folder = join(temporaryFolder, "quenvara-composer-upload");
+  const folder = join(temporaryFolder, UPLOADS);
   await mkdir(folder, { recursive: true });
   const attachments: PromptAttachmentSnapshot[] = [];
   for (const [position, { name, bytes }] of files.entries()) {

@@ -5,6 +5,7 @@ import { digestAhead } from "../../../core/session-log/shared-texts.ts";
 import { encodeAhead } from "../../../core/storage/encode-json.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isQueueSubmissionInput } from "../../queue/submission-input.ts";
+import { keepPastedFiles } from "../../threads/pasted-files.ts";
 import { newOperationId, submissionJobId } from "../agent-turn.ts";
 import { knownAcceptance } from "../queue/acceptances.ts";
 import { requireSession } from "../session-operation.ts";
@@ -44,8 +45,9 @@ async function admitAndSave(
   const { sessionId } = request;
   // In turn, or a prompt would overtake one that waits for a stopping turn to end.
   const admission = Promise.resolve(host.lastEnqueueBySession.get(sessionId)).then(async () => {
-    await Promise.all([encodeAhead(request.prompt), digestAhead(request.prompt)]);
-    return admit(host, request, continuation);
+    const keptFiles = keepPastedFiles(host, sessionId, request.attachments);
+    const [attachments] = await Promise.all([keptFiles, encodeAhead(request.prompt), digestAhead(request.prompt)]);
+    return admit(host, { ...request, attachments }, continuation);
   });
   if (host.sessions.has(sessionId))
     host.lastEnqueueBySession.set(
