@@ -1,11 +1,10 @@
 const MIB = 1024 * 1024;
 
-/** What the store of image-to-UI projects holds at most. */
+/** What an image-to-UI project holds at most. */
 export const IMAGE_TO_UI_LIMITS = {
   /** A page with its pictures: five of 1 MiB are 6.7 MiB as Base64. */
   htmlBytes: 8 * MIB,
   documentBytes: 64 * MIB,
-  documents: 200,
   revisions: 100,
 } as const;
 

@@ -4,7 +4,6 @@ import type { ImageToUiGeneratedAsset } from "../../../../shared/image-to-ui/ope
 import { isNonBlank } from "../../../../shared/rules.ts";
 import { waitForAbortableProvider } from "../../../core/wait-for-abortable-provider.ts";
 import type { ImageToUiImageGenerator } from "../assets/generate-image.ts";
-import { MAX_PNG_BYTES } from "../assets/picture-limits.ts";
 import { untilSent } from "../assets/until-sent.ts";
 import { ImageToUiError } from "../failure.ts";
 import { isWithin } from "../projects/document-rules.ts";
@@ -26,8 +25,8 @@ export async function generateAsset(workspace: ImageToUiWorkspace, request: unkn
   const status = { jobId, phase: "running", progress: 0, requestedVariants: 1, completedVariants: 0 } as const;
   return workspace.occupy(jobId, () =>
     workspace.follow({ status, controller }, async () => {
-      // A picture that finds no room would be paid for and lost.
-      workspace.inputs.requireRoom(1, MAX_PNG_BYTES, workspace.retainedInputIds());
+      // A picture that can't be stored would be paid for and lost.
+      workspace.inputs.checkStorage();
       const order = workspace.latestAsset.expect(orderAsset(workspace, images, { jobId, prompt, signal }));
       const asset = await waitForAbortableProvider(order, signal).catch((error) => {
         throw signal.aborted ? new ImageToUiError("cancelled") : error;

@@ -18,7 +18,7 @@ import { materializePage } from "./materialize.ts";
 import { checkDirectory, checkFile, checkImageToUiPath } from "./path-guard.ts";
 import { hasPlace } from "./revision-graph.ts";
 
-const { documents: mostDocuments, documentBytes, htmlBytes, revisions: mostRevisions } = IMAGE_TO_UI_LIMITS;
+const { documentBytes, htmlBytes, revisions: mostRevisions } = IMAGE_TO_UI_LIMITS;
 
 /** Of one page in a document's file, where quotes and line ends are escaped. */
 const mostPageBytes = htmlBytes * 1.25;
@@ -144,14 +144,12 @@ export class ImageToUiStore {
   }
 
   /**
-   * Refuses if so many more pages, each of the largest size, might find no room. A generation asks before it costs
-   * anything, since a page that can't be stored is lost.
+   * Refuses if so many more pages, each of the largest size, might find no room in a history. A generation asks before
+   * it costs anything, since a page that can't be stored is lost.
    */
   requireRoom(pages: number, parent?: { documentId: string; parentRevisionId: string }): void {
-    if (!parent) {
-      this.#requireRoomForDocument();
-      return;
-    }
+    this.checkStorage();
+    if (!parent) return;
     const { revisions } = this.read(parent.documentId);
     if (!hasPlace(revisions, { parentId: parent.parentRevisionId })) {
       throw new ImageToUiError("stale_revision", "Parent revision is not current document history");
@@ -240,7 +238,6 @@ export class ImageToUiStore {
   ): ImageToUiDocument {
     this.checkStorage();
     validateHtml(html);
-    this.#requireRoomForDocument();
     const revision = createRevision(html, source, null, generation);
     const revisions = [revision];
     return this.write({
@@ -251,11 +248,6 @@ export class ImageToUiStore {
       revisionCount: revisions.length,
       revisions,
     });
-  }
-
-  #requireRoomForDocument(): void {
-    if (this.documentIds().length < mostDocuments) return;
-    throw new ImageToUiError("limit_exceeded", "Document limit exceeded");
   }
 }
 

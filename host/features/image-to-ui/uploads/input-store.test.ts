@@ -37,11 +37,11 @@ test.each([
   expect(readdirSync(join(folder, "inputs"))).toEqual([]);
 });
 
-test("the folder takes 200 entries, two for each file", () => {
-  const folder = createTestFolder();
-  const inputs = new ImageToUiInputs(folder);
-  for (let index = 0; index < 190; index += 1) writeFileSync(join(folder, "inputs", `${index}`), "");
-  const five = Array.from({ length: 5 }, () => upload());
-  expect(inputs.upload(five)).toHaveLength(5);
-  expect(() => inputs.upload([upload()])).toThrow(expect.objectContaining({ code: "limit_exceeded" }));
+test("the pictures of earlier projects never stand in the way of an upload", () => {
+  const inputs = new ImageToUiInputs(createTestFolder());
+  const retained = new Set<string>();
+  for (let index = 0; index < 21; index += 1) {
+    for (const { id } of inputs.upload(Array(5).fill(upload()), retained)) retained.add(id);
+  }
+  expect(retained.size).toBe(105);
 });

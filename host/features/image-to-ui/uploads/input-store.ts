@@ -15,8 +15,6 @@ import { isMediaType, MEDIA_TYPES, validSignature } from "./media-signatures.ts"
 /** Above the page's own limit for a file: a generated picture is kept here too, and it has been paid for. */
 const MAX_FILE = Math.max(IMAGE_TO_UI_INPUT_LIMITS.fileBytes, MAX_PNG_BYTES);
 const MAX_BATCH = IMAGE_TO_UI_INPUT_LIMITS.batchBytes;
-const mostEntries = 200;
-const mostBytes = 512 * 1024 * 1024;
 const mostMetadataBytes = 2048;
 
 interface Decoded {
@@ -42,11 +40,8 @@ export class ImageToUiInputs {
   /** With a set of ids to retain, everything else is removed first. */
   upload(files: readonly ImageToUiUpload[], retained?: ReadonlySet<string>): ImageToUiInput[] {
     const batch = decodeBatch(files);
-    this.requireRoom(
-      batch.length,
-      batch.reduce((sum, { bytes }) => sum + bytes.length, 0),
-      retained,
-    );
+    this.checkStorage();
+    if (retained) this.#sweep(retained);
     const written: string[] = [];
     const create = (name: string, content: Buffer | string) => {
       const path = join(this.#folder, name);
@@ -65,19 +60,9 @@ export class ImageToUiInputs {
     return batch.map(({ input }) => input);
   }
 
-  /** Refuses if so many more files find no room once whatever isn't retained is gone. */
-  requireRoom(files: number, bytes: number, retained?: ReadonlySet<string>): void {
-    this.#check();
-    if (retained) this.#sweep(retained);
-    const names = readdirSync(this.#folder);
-    if (names.length + 2 * files > mostEntries) throw tooMuch("Too many stored inputs");
-    const stored = names.reduce((sum, name) => sum + lstatSync(join(this.#folder, name)).size, 0);
-    if (stored + bytes > mostBytes) throw tooMuch("The stored inputs are too large");
-  }
-
   read(id: string): { input: ImageToUiInput; bytes: Buffer } {
     if (!isImageToUiId(id)) throw invalid("Invalid input ID");
-    this.#check();
+    this.checkStorage();
     const input = readMetadata(this.#guarded(`${id}.json`), id);
     const path = this.#guarded(`${id}.${MEDIA_TYPES[input.mimeType].extension}`);
     const found = lstatSync(path);
@@ -99,7 +84,7 @@ export class ImageToUiInputs {
     });
   }
 
-  #check(): void {
+  checkStorage(): void {
     checkImageToUiPath(this.#root, this.#folder);
     checkDirectory(this.#folder, "Inputs path");
   }
