@@ -10,6 +10,9 @@ import type { ReferenceKind, VideoReferenceRole } from "./reference-limits.ts";
 /** Part of the error of an image that was paid for and has not arrived. The page looks for it. */
 export const CHARGED_WITHOUT_IMAGE = "Velmora 已扣费，但图片结果未回传";
 
+/** Ends the error of such an image if it can still be fetched. */
+export const NOT_CHARGED_AGAIN = "不会再次扣费。";
+
 /** "velmora" and 1 for the gateway account; absent for the relay's credits. */
 interface Billed {
   billingMode?: string;

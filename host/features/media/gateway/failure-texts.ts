@@ -2,7 +2,7 @@
 
 import { mediaProviderFailureMessage } from "../../../../shared/media/failure-category.ts";
 import { CHARGE_NOTES, FAILURE_ADVICE } from "../../../../shared/media/failure-words.ts";
-import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
+import { CHARGED_WITHOUT_IMAGE, NOT_CHARGED_AGAIN } from "../../../../shared/media/generation.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { VelmoraMediaReceipt } from "../../../core/records/media-receipt-state.ts";
 import { isStorageFailure } from "../../../core/storage/storage-failure.ts";
@@ -41,7 +41,9 @@ export function velmoraMediaFailure(
   if (receipt?.billing.status === "not_submitted") return causeAnd(CHARGE_NOTES.notSubmitted);
   if (receipt?.support.velmoraTaskId) return causeAnd(CHARGE_NOTES.submitted);
   if (receipt?.kind !== "video" && wasGenerated(answer, receipt)) {
-    return say(`${CHARGED_WITHOUT_IMAGE}。${cause ?? ""}${wayToImage(host, receipt)}`);
+    // A status is that of the download, and says nothing about the order.
+    const reason = code === "http_error" ? "" : (cause ?? "");
+    return { code, message: `${CHARGED_WITHOUT_IMAGE}。${reason}${wayToImage(host, receipt)}` };
   }
   // The gateway had refused it before this call, which could send nothing any more.
   if (code === "submission_unknown" && receipt?.generation === "failed") return causeAnd(CHARGE_NOTES.refused);
@@ -64,8 +66,8 @@ function wayToImage(
 ): string {
   if (!receipt || !execution.awaitsDelivery(receipt)) return "请凭任务编号联系支持。";
   return receipt.locatorCiphertext
-    ? "打开原任务即可找回，不会再次扣费。"
-    : "在退出应用前解决，图片就会自动找回，不会再次扣费。";
+    ? `打开原任务即可找回，${NOT_CHARGED_AGAIN}`
+    : `在退出应用前解决，图片就会自动找回，${NOT_CHARGED_AGAIN}`;
 }
 
 function wasGenerated(answer: VelmoraMediaError | undefined, receipt: VelmoraMediaReceipt | null | undefined): boolean {

@@ -7,6 +7,7 @@ import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import {
   CHARGED_WITHOUT_IMAGE,
+  NOT_CHARGED_AGAIN,
   type PromptCorvantaImageProgress,
   type PromptCorvantaImageRequest,
   type PromptCorvantaMediaTask,
@@ -183,7 +184,8 @@ test("pictures whose addresses have expired don't keep a newer one from being fe
       : fetchImpl!(address, request);
   for (const batch of ["batch-one", "batch-two", "batch-three"])
     await host.runPromptCorvantaImageGen(imageOrder({ batchId: `prompt-corvanta-${batch}`, count: 3 }));
-  expect(shownItems(host).map(({ status }) => status)).toEqual(Array(9).fill("failed"));
+  const told = `${CHARGED_WITHOUT_IMAGE}。打开原任务即可找回，${NOT_CHARGED_AGAIN}`;
+  expect(shownItems(host).map(({ error }) => error)).toEqual(Array(9).fill(told));
 
   const asked: string[] = [];
   hasExpired = (address) => asked.push(address) > 1;

@@ -11,7 +11,7 @@ import {
 } from "../tasks/image-task.ts";
 import { promptCorvantaSelectionForTasks, promptCorvantaTaskQueueAfterSettlement } from "../tasks/task-queue.ts";
 import { promptCorvantaImageCompletionText } from "./batch-outcome.ts";
-import { isSubmissionUncertain } from "./failure-text.ts";
+import { isSubmissionUncertain, wasChargedWithoutImage } from "./failure-text.ts";
 import { promptCorvantaResultForTask } from "./merge-result.ts";
 import { renderPromptCorvantaStatus } from "./status-line.ts";
 import { t } from "./texts.ts";
@@ -63,7 +63,8 @@ function applyToTasks(studio: ImageStudio, { batchId, items }: BatchProgress, ta
     }
     return {
       ...task,
-      status: item.status,
+      // What was paid for goes on from its result: as a draft it would be paid for again by the next press.
+      status: wasChargedWithoutImage(item) ? "completed" : item.status,
       result: promptCorvantaResultForTask(task, item, batchId),
       continuationSessionId:
         item.error === FAILURE_ADVICE.invalid_velmora_continuation

@@ -34,6 +34,10 @@ export function promptCorvantaFailureText(message: string): string {
 export const isSubmissionUncertain = (message: string | null | undefined): boolean =>
   message?.includes(feedback.submissionUncertain) ?? false;
 
+/** Whether a picture was paid for and didn't arrive. */
+export const wasChargedWithoutImage = ({ error }: { error?: string | null }): boolean =>
+  error?.includes(CHARGED_WITHOUT_IMAGE) ?? false;
+
 /** How many credits a text says are missing. */
 export const missingCreditsIn = (text: string): number | undefined => {
   const count = CREDIT_SHORTFALL.exec(text)?.[1];

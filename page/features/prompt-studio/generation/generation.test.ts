@@ -4,6 +4,7 @@ import { FAILURE_ADVICE } from "../../../../shared/media/failure-words.ts";
 import {
   CHARGED_WITHOUT_IMAGE,
   type ImageBatchResponse,
+  NOT_CHARGED_AGAIN,
   type PromptCorvantaImageProgress,
   type PromptCorvantaImageRequest,
 } from "../../../../shared/media/generation.ts";
@@ -11,6 +12,7 @@ import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-f
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
 import { whilePreparingReferences } from "../references/add-references.ts";
 import { createReferenceImage } from "../references/reference-image.ts";
+import { fetchPicture } from "../results/fetch-picture.ts";
 import { createImageResultsState } from "../results/results-state.ts";
 import { ensurePromptCorvantaImageAiCollaboration } from "../revision/image-context.ts";
 import { createTestImageStudio } from "../revision/image-studio.fixture.ts";
@@ -145,6 +147,28 @@ test("a failed task is sent again under a new id if its old one has ordered some
     { taskId: first?.id, preservedConstraints: ["保持主体不变"] },
     { taskId: "refused" },
   ]);
+});
+
+test("a paid picture that didn't arrive isn't ordered by the next press, and is fetched where it is missing", async () => {
+  const opened = openStudio([{ id: "a", prompt: "one" }]);
+  const { studio } = opened;
+  const { running, request, answer } = await order(opened);
+  const batchId = request.batchId!;
+  const missing = {
+    ...{ id: "a", path: "", status: "failed" as const, error: `${CHARGED_WITHOUT_IMAGE}。${NOT_CHARGED_AGAIN}` },
+    promptCorvanta: { batchId, billing: openBilling("unknown") },
+  };
+  answer.resolve({ promptCorvantaBatch: { batchId, items: [missing] } } as never);
+  await running;
+  expect(generateAction(studio).tasks).toEqual([]);
+
+  const { error: _, ...fetched } = { ...missing, path: "/a.png", status: "completed" as const };
+  studio.options.recoverImage = async () => null;
+  await fetchPicture(studio, studio.panelState.creator.results[0]!);
+  expect(studio.status.tone).toBe("warning");
+  studio.options.recoverImage = async () => ({ promptCorvantaBatch: { batchId, items: [fetched] } }) as never;
+  await fetchPicture(studio, studio.panelState.creator.results[0]!);
+  expect(studio.panelState.creator.results).toEqual([fetched]);
 });
 
 test.each([

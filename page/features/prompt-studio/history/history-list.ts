@@ -1,11 +1,11 @@
 import { html, type TemplateResult } from "lit-html";
-import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
 import { isPromptCorvantaImage25Model } from "../../../../shared/media/image-models.ts";
 import { promptCorvantaImage25Pixels } from "../../../../shared/media/image-sizes.ts";
-import { isSubmissionUncertain } from "../generation/failure-text.ts";
+import { isSubmissionUncertain, wasChargedWithoutImage } from "../generation/failure-text.ts";
 import { readingPlace, studioPlace } from "../look/places.ts";
 import { type WorkTone, workRow } from "../look/rows.ts";
 import { titleInStudio } from "../media-tasks/sessions-to-read.ts";
+import { fetchButton } from "../results/fetch-picture.ts";
 import { localPicture } from "../results/local-picture.ts";
 import { imageResultActions } from "../results/result-actions.ts";
 import { renderPromptCorvantaSavedStatus } from "../results/save-copy.ts";
@@ -38,7 +38,7 @@ function historyRow(studio: ImageStudio, entry: ImageHistoryEntry): TemplateResu
       detail: [caseTitle && threadTitle, timestampLabel, taskFacts(item)].filter(Boolean).join(" · "),
       state: label,
       tone,
-      ...(isKept && { actions: imageResultActions(studio, item) }),
+      actions: isKept ? imageResultActions(studio, item) : deleted ? undefined : fetchButton(studio, item),
       open: { label: t("openThread", { title: threadTitle }), run: () => void openThread(studio, entry) },
     })}
     ${isKept ? renderPromptCorvantaSavedStatus(studio, item.path) : null}
@@ -54,7 +54,7 @@ function taskFacts({ id, label, promptCorvanta }: ImageResultItem): string {
 
 function stateOf({ item, deleted }: ImageHistoryEntry): { label: string; tone: WorkTone } {
   if (deleted) return { label: t("deleted"), tone: "neutral" };
-  if (item.error?.includes(CHARGED_WITHOUT_IMAGE)) return { label: t("charged"), tone: "warning" };
+  if (wasChargedWithoutImage(item)) return { label: t("charged"), tone: "warning" };
   if (isSubmissionUncertain(item.error)) return { label: t("uncertain"), tone: "warning" };
   return { label: t(item.status), tone: tones[item.status] };
 }

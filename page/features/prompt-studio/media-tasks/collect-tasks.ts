@@ -81,11 +81,13 @@ export function applyReceipt(receipt: PromptCorvantaMediaTask, found?: MediaTask
   };
 }
 
-function statusOf({ generation, submission }: PromptCorvantaMediaTask): MediaTask["status"] {
+function statusOf({ kind, generation, submission }: PromptCorvantaMediaTask): MediaTask["status"] {
   if (generation === "succeeded") return "succeeded";
   if (generation === "failed" || generation === "cancelled") return "failed";
   if (submission === "unknown") return "unknown";
-  return generation === "generating" ? "running" : "queued";
+  if (generation === "generating") return "running";
+  // The gateway answers the order of an image only once it is made.
+  return kind === "image" && submission === "submitted" ? "succeeded" : "queued";
 }
 
 interface GeneratedItem {

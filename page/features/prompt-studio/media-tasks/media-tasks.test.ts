@@ -107,6 +107,7 @@ test("a retry in a later message replaces the task and keeps its time", async ()
 
 test.each([
   [{ generation: "succeeded", delivery: "pending" }, "succeeded", null, "生成已完成，结果尚未保存到本地。"],
+  [{ generation: "pending", submission: "submitted" }, "succeeded", null, "生成已完成，结果尚未保存到本地。"],
   [{ generation: "succeeded", delivery: "failed" }, "succeeded", null, "生成已完成，结果保存失败，请查看任务。"],
   [{ generation: "cancelled" }, "failed", "provider_rejected", "生成未成功，打开任务查看原因。"],
   [

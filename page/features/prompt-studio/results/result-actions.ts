@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
 import { icon } from "../../../controls/icon.ts";
-import { isSubmissionUncertain } from "../generation/failure-text.ts";
+import { isSubmissionUncertain, wasChargedWithoutImage } from "../generation/failure-text.ts";
 import { iconAction } from "../look/task-card.ts";
 import { buildPromptCorvantaContinuationDraft } from "../references/reference-image.ts";
 import { openPromptCorvantaContinuation } from "../revision/continue-image.ts";
@@ -68,8 +67,8 @@ function regenerate(studio: ImageStudio, item: ImageResultItem): void {
 }
 
 function regenerationOf({ options }: ImageStudio, item: ImageResultItem): "newTask" | "regenerate" | undefined {
-  const wasChargedWithoutImage = item.error?.includes(CHARGED_WITHOUT_IMAGE);
-  const mayBeCharged = options.imageBilling && isSubmissionUncertain(item.error) && !wasChargedWithoutImage;
+  const wasCharged = wasChargedWithoutImage(item);
+  const mayBeCharged = options.imageBilling && isSubmissionUncertain(item.error) && !wasCharged;
   if (mayBeCharged || !buildPromptCorvantaContinuationDraft(item)) return undefined;
-  return wasChargedWithoutImage ? "newTask" : "regenerate";
+  return wasCharged ? "newTask" : "regenerate";
 }

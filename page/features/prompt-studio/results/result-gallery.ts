@@ -9,6 +9,7 @@ import { resultFrame, resultFrameStyle } from "../look/result-frame.ts";
 import { mediaTaskBillingLabel } from "../media-tasks/task-labels.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
+import { fetchButton } from "./fetch-picture.ts";
 import { localPicture } from "./local-picture.ts";
 import { createPromptCorvantaRegenerateButton, imageResultActions } from "./result-actions.ts";
 import { renderPromptCorvantaSavedStatus } from "./save-copy.ts";
@@ -56,7 +57,10 @@ function resultTile(studio: ImageStudio, item: ImageResultItem): TemplateResult 
       since: studio.batchStarts.get(promptCorvanta?.batchId ?? ""),
       media: isCompleted ? picture(studio, item) : undefined,
       actions: isCompleted ? imageResultActions(studio, item) : undefined,
-      retry: status === "failed" ? createPromptCorvantaRegenerateButton(studio, item) : undefined,
+      retry:
+        status === "failed"
+          ? [fetchButton(studio, item), createPromptCorvantaRegenerateButton(studio, item)]
+          : undefined,
       notes: notes(studio, item),
     })}
   </article>`;

@@ -18,6 +18,8 @@ export interface ImageResultsState {
   promptCorvantaSavedPaths: Map<string, string>;
   /** By path. */
   saveAttempts: Map<string, SaveAttempt>;
+  /** The paid pictures that are being fetched, by id. */
+  fetchedPictures: Set<string>;
   /** The pictures that the drama libraries hold; undefined until they have been read. */
   dramaAssets: DramaAsset[] | undefined;
   /** The pictures on their way into one, by path. */
@@ -32,6 +34,7 @@ export const createImageResultsState = (): ImageResultsState => ({
   endedBatches: new Map(),
   promptCorvantaSavedPaths: new Map(),
   saveAttempts: new Map(),
+  fetchedPictures: new Set(),
   dramaAssets: undefined,
   ingestedPaths: new Set(),
 });

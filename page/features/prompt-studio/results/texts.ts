@@ -39,6 +39,11 @@ export const t = defineTexts({
   },
 
   regenerate: { "zh-CN": "重新生成", "en-US": "Generate again" },
+  fetch: { "zh-CN": "找回图片", "en-US": "Fetch the image" },
+  notFetched: {
+    "zh-CN": "暂时还取不回这张图片，请稍后再试，不会再次扣费。",
+    "en-US": "The image can't be fetched yet. Try again later. It won't be charged again.",
+  },
   newTask: { "zh-CN": "新建任务", "en-US": "New task" },
   newTaskHint: {
     "zh-CN": "将创建新的任务，可能再次扣费；请在确认框核对费用。",

@@ -1,6 +1,6 @@
 import type { TargetOf } from "../../../../shared/attention/records.ts";
 import type { PromptCorvantaRememberDirectionRequest } from "../../../../shared/media/directions.ts";
-import type { PromptCorvantaMediaTask } from "../../../../shared/media/generation.ts";
+import type { ImageBatchResponse, PromptCorvantaMediaTask } from "../../../../shared/media/generation.ts";
 import type { PromptLibraryCase } from "../../../../shared/media/library.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { GenerationConfirmationSummary } from "../billing/confirm-generation.ts";
@@ -32,6 +32,8 @@ export interface ImageStudioOptions {
   loadFavorites?(): Promise<string[]>;
   saveFavorites?(slugs: string[]): Promise<string[]>;
   loadAccountTasks(): Promise<PromptCorvantaMediaTask[]>;
+  /** Fetches a picture that was paid for. */
+  recoverImage(taskId: string): Promise<ImageBatchResponse | null>;
   /** Absent until the short dramas are there. */
   drama?: DramaStudio;
   /** Newest first. */

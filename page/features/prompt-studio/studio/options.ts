@@ -20,6 +20,7 @@ export function imageStudioOptions(page: StudioPage): ImageStudioOptions {
     loadFavorites: accountSync.loadFavorites,
     saveFavorites: accountSync.saveFavorites,
     loadAccountTasks: mediaAccount.tasks,
+    recoverImage: mediaAccount.recoverImage,
     loadHistory: () => collectPromptCorvantaImageHistory(page.recentThreads(), studios.loadSession),
     loadSession: studios.loadSessionFresh,
     accountIdentity: () => accountIdentity(page),
