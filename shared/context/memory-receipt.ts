@@ -36,5 +36,10 @@ export const StructuredMemoryReceipt = z.object({
 });
 export type StructuredMemoryReceipt = z.infer<typeof StructuredMemoryReceipt>;
 
+export interface MemoryCandidate extends StructuredMemoryReceipt {
+  /** What the user confirmed before and loses by confirming this one. */
+  replacedFacts: StructuredMemoryReceipt["facts"];
+}
+
 export const isStructuredMemoryReceipt = (value: unknown, sessionId: string): value is StructuredMemoryReceipt =>
   StructuredMemoryReceipt.safeParse(value).data?.sessionId === sessionId;

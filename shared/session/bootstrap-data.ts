@@ -1,7 +1,7 @@
 import type { PermissionAccessSnapshot, WorkspaceCommandPermissionPolicy } from "../approvals/permission-access.ts";
 import type { CompactionSnapshot } from "../context/compaction-snapshot.ts";
 import type { ContextBudgetSnapshot } from "../context/context-budget.ts";
-import type { StructuredMemoryReceipt } from "../context/memory-receipt.ts";
+import type { MemoryCandidate } from "../context/memory-receipt.ts";
 import type { DesktopPreferences } from "../preferences/desktop-preferences.ts";
 import type { ExpertCatalogEntry } from "../skills/expert-catalog.ts";
 import type { SkillRegistry } from "../skills/skill-registry.ts";
@@ -48,7 +48,7 @@ export interface BootstrapData extends WorkbenchView {
   /** Absent without a session. */
   contextBudget?: ContextBudgetSnapshot;
   /** What the model proposed to remember and the user has yet to confirm. */
-  semanticMemoryCandidates: StructuredMemoryReceipt[];
+  semanticMemoryCandidates: MemoryCandidate[];
   compaction: CompactionSnapshot | null;
   taskChain: TaskChain | null;
   queue: SessionQueueSnapshot | null;

@@ -21,7 +21,7 @@ export async function confirmSemanticMemoryCandidate(
   if (!candidate) return { status: "not_found", receipt: null };
   const confirmed = memory.confirmCandidate(receiptId);
   if (!confirmed) return { status: "not_candidate", receipt: null };
-  const outdated = memory.list(candidate.workspacePath).filter((receipt) => isReplacedBy(receipt, confirmed));
+  const outdated = memoriesReplacedBy(host, candidate);
   memory.replace(memory.list().filter((receipt) => !outdated.includes(receipt)));
   try {
     await host.saved();
@@ -33,9 +33,16 @@ export async function confirmSemanticMemoryCandidate(
   return { status: "confirmed", receipt: confirmed };
 }
 
-/** A user who changes their mind has answered which of the two values holds. */
-function isReplacedBy(earlier: StructuredMemoryReceipt, confirmed: StructuredMemoryReceipt): boolean {
-  if (earlier === confirmed || !earlier.confirmedAt) return false;
-  const keys = confirmed.facts.flatMap(({ key }) => (isHostMetadataKey(key) ? [] : key));
-  return earlier.facts.some(({ key }) => keys.includes(key));
+/** What the user confirmed of the same before. When they change their mind, they have answered which value holds. */
+export function memoriesReplacedBy(
+  { workspaceMemory }: CorvantaBackendHost,
+  { receiptId, workspacePath, facts }: StructuredMemoryReceipt,
+): StructuredMemoryReceipt[] {
+  const keys = facts.flatMap(({ key }) => (isHostMetadataKey(key) ? [] : key));
+  return workspaceMemory
+    .list(workspacePath)
+    .filter(
+      (earlier) =>
+        earlier.receiptId !== receiptId && earlier.confirmedAt && earlier.facts.some(({ key }) => keys.includes(key)),
+    );
 }

@@ -122,6 +122,9 @@ test("a fact that the user confirms takes the place of what they confirmed befor
   await confirm(candidates[0]!);
   await confirm(candidates[1]!);
 
+  const [shown] = host.getBootstrapData("a").semanticMemoryCandidates;
+  expect(shown?.replacedFacts).toMatchObject([{ value: "sqlite" }, { key: "turn_message_id" }]);
+
   vi.spyOn(host, "saved").mockRejectedValueOnce(new Error("disk full"));
   await expect(confirm(candidates[2]!)).rejects.toThrow("disk full");
   expect(recalled().facts).toEqual(expect.arrayContaining(["database: sqlite", "port: 80"]));

@@ -52,7 +52,7 @@ export function createRoutineTask(
 }
 
 export function routineTaskPolicy(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest): Decision {
-  if (approval.kind === "kb_write") return articleWritePolicy(host, approval);
+  if (approval.kind === "kb_write") return articleWritePolicy(host, session.id, approval);
   if (approval.kind !== "commit") return "allow";
   const commands = host.commitCommandSuggestions(session, approval.commitMessage ?? "");
   const decisions = commands.map((command) => host.commandPermission(session, command)?.decision);
@@ -60,7 +60,11 @@ export function routineTaskPolicy(host: CorvantaBackendHost, session: Session, a
   return decisions.every((decision) => decision === "allow") ? "allow" : "ask";
 }
 
-function articleWritePolicy(host: CorvantaBackendHost, { knowledgeBase: write }: ApprovalRequest): Decision {
+function articleWritePolicy(
+  host: CorvantaBackendHost,
+  sessionId: string,
+  { knowledgeBase: write }: ApprovalRequest,
+): Decision {
   if (!write) return "ask";
   const items = write.batch?.length ? write.batch : [write];
   const areAsProposed = items.every(
@@ -68,7 +72,9 @@ function articleWritePolicy(host: CorvantaBackendHost, { knowledgeBase: write }:
       host.knowledgeBase.getPendingWrite(proposalId)?.articleId === articleId &&
       canonicalSecurityPath(targetPath) === canonicalSecurityPath(host.knowledgeBase.pathForArticle(articleId)),
   );
-  if (!areAsProposed) return "ask";
+  const replacesUnknown =
+    !write.append && items.some(({ targetPath }) => !host.knownTexts.isKnown(sessionId, targetPath));
+  if (!areAsProposed || replacesUnknown) return "ask";
   const { decision, reason, recursivePreflight } = assessFileTargets(
     items.map(({ targetPath }) => ({ path: targetPath })),
     fileRulesOf(host),

@@ -3,6 +3,7 @@ import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import type { SessionLifecycleProjection } from "../../../shared/session/progress/lifecycle-projection.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { sharedCompactionSnapshot } from "../../context/compaction/records.ts";
+import { memoriesReplacedBy } from "../../context/memory/confirmation.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -108,7 +109,11 @@ function membersOfSession(host: CorvantaBackendHost, session: Session | null) {
     contextBudget: host.getSessionContextBudget(session),
     semanticMemoryCandidates: host.workspaceMemory
       .list(workspacePath)
-      .filter(({ sessionId, semanticCandidate }) => sessionId === id && semanticCandidate),
+      .filter(({ sessionId, semanticCandidate }) => sessionId === id && semanticCandidate)
+      .map((candidate) => ({
+        ...candidate,
+        replacedFacts: memoriesReplacedBy(host, candidate).flatMap(({ facts }) => facts),
+      })),
     compaction: compaction ? sharedCompactionSnapshot(compaction) : null,
     taskChain: host.taskChains.getChain(id) ?? null,
     queue: host.sessionInboxSnapshots.get(id) ?? host.getSessionInbox(id).snapshot(),

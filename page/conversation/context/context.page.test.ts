@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { CompactionSnapshot } from "../../../shared/context/compaction-snapshot.ts";
 import type { ContextBudgetSnapshot } from "../../../shared/context/context-budget.ts";
-import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
+import type { MemoryCandidate } from "../../../shared/context/memory-receipt.ts";
 import { sessionId } from "../../runtime/session-records.fixture.ts";
 import { el } from "../../shell/elements.ts";
 import { bootstrapData } from "../../shell/fake-bridge.fixture.ts";
@@ -49,7 +49,8 @@ test("only the viewed thread's unconfirmed memories show, without their turn's i
     semanticCandidate: true,
     confirmedAt: null,
     facts,
-  } as StructuredMemoryReceipt;
+    replacedFacts: [{ ...facts[0]!, value: "上海" }, facts[1]!],
+  } as MemoryCandidate;
   const semanticMemoryCandidates = [
     candidate,
     { ...candidate, sessionId: "other" },
@@ -60,6 +61,7 @@ test("only the viewed thread's unconfirmed memories show, without their turn's i
   expect(
     [...el.composerContextPanels.querySelectorAll("strong ~ small")].map(({ textContent }) => textContent),
   ).toEqual(["city: 杭州"]);
+  expect(el.composerContextPanels.textContent).toContain("将取代：city: 上海\n");
   const press = () =>
     find("[data-memory-candidate-confirm]").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1 }));
   press();

@@ -16,6 +16,7 @@ import { approvedToolCalls } from "../../../permissions/gate/commands/command-ki
 import { completeResults } from "../../../permissions/staging/tool-answers.ts";
 import { refreshIndex } from "../questions/refresh-index.ts";
 import type { WorkControl } from "../sources/source-work.ts";
+import { readTextIfPresent } from "../vault/vault-files.ts";
 import { renewWrite } from "./renew-write.ts";
 import {
   buildWriteApproval,
@@ -56,9 +57,18 @@ export async function continueKnowledgeBaseWriteApproval(
 
 async function carryOutArticle(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest) {
   const carriedOut = await carryOut(host, session, approval);
-  if (carriedOut.report.written.count > 0) await refreshIndex(host);
+  const { write, report } = carriedOut;
+  if (report.written.count === 0) return carriedOut;
+  if (!write.append && !isEdited(write, approval)) {
+    const text = await readTextIfPresent(write.targetPath);
+    host.knownTexts.noteWhole(session.id, write.targetPath, Buffer.from(text ?? ""));
+  }
+  await refreshIndex(host);
   return carriedOut;
 }
+
+const isEdited = ({ contentDigest }: KnowledgeBaseWriteApproval, { knowledgeBase: proposed }: ApprovalRequest) =>
+  contentDigest !== proposed?.contentDigest;
 
 /** The panel's stop and the thread's both end it. */
 async function carryOutPromotion(host: CorvantaBackendHost, session: Session, approval: ApprovalRequest) {
@@ -123,8 +133,7 @@ function continueTurn(
   approval: ApprovalRequest,
   write: KnowledgeBaseWriteApproval,
 ): Promise<SessionResponse> {
-  const isEdited = write.contentDigest !== approval.knowledgeBase?.contentDigest && !write.append;
-  const content = `Written to the knowledge base: ${write.articleId}.${isEdited ? " The user edited the text before confirming it." : ""}`;
+  const content = `Written to the knowledge base: ${write.articleId}.${!write.append && isEdited(write, approval) ? " The user edited the text before confirming it." : ""}`;
   const results = approvedToolCalls(approval).map(({ id }) => ({ tool_use_id: id, content }));
   return host.continueRunCommandApproval(session, approval, null, results);
 }

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { writeFileSync } from "node:fs";
 import { expect, test, vi } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { calling } from "../../../agent/turn/scripted-host.fixture.ts";
@@ -100,11 +101,18 @@ test("full access writes at once, except meeting minutes, and a rejection drops 
   await thread.ask("Keep a note", proposing("note", "text"), { text: "Saved." });
   expect([await thread.article("note"), thread.answer(), thread.statuses()]).toEqual(["text", "Saved.", ["completed"]]);
 
+  await thread.ask("Change it", proposing("note", "newer"), { text: "Changed." });
+  expect([await thread.article("note"), thread.answer()]).toEqual(["newer", "Changed."]);
+  writeFileSync(thread.host.knowledgeBase.pathForArticle("note"), "the user's own");
+  await thread.ask("Change it again", proposing("note", "newest"));
+  expect([await thread.article("note"), thread.approval()?.kind]).toEqual(["the user's own", "kb_write"]);
+  await thread.decide("reject");
+
   await thread.ask("Keep the minutes", proposing("50_Meetings/20260101-weekly", "text"));
   const { proposalId } = thread.approval()!.knowledgeBase!;
   await thread.decide("reject");
   expect(thread.host.knowledgeBase.getPendingWrite(proposalId)).toBeNull();
-  expect(await commitSubjects(thread.host.knowledgeBaseVaultDir)).toEqual(["[wiki] create note"]);
+  expect(await commitSubjects(thread.host.knowledgeBaseVaultDir)).toEqual(["[wiki] update note", "[wiki] create note"]);
 });
 
 test("a rule that denies the vault stops an approved write", async () => {

@@ -42,11 +42,13 @@ export function buildCanonicalLlmWikiRememberIntent(content: string, judged = co
 export function buildRememberedFactIntent(fact: string): KnowledgeWriteIntent {
   const now = nowIso();
   const title = shortTitle(fact);
-  // Two facts of one day may begin alike.
-  const distinction = title === fact ? "" : `-${contentDigest(fact).slice(0, 6)}`;
+  const slug = slugForArticle(title);
+  // Two facts of one day may begin alike, or differ in their signs alone, as "C++" and "C#" do.
+  const isWhole = slug === fact.toLowerCase().replaceAll(" ", "-");
+  const distinction = isWhole ? "" : `-${contentDigest(fact).slice(0, 6)}`;
   return {
     title: `记入我的知识库：${title}`,
-    articleId: `40_AgentRuns/${now.slice(0, 10)}-remember-${slugForArticle(title)}${distinction}`,
+    articleId: `40_AgentRuns/${now.slice(0, 10)}-remember-${slug}${distinction}`,
     content: composerNote(`记住：${title}`, ["memory", "agentrun"], now, `# 记住：${title}\n\n${fact}\n`),
   };
 }

@@ -25,6 +25,10 @@ test("a long run of blanks is passed once", () => {
   expect(intentOf(`save${"\t".repeat(100_000)}x`)).toBeNull();
 });
 
+test("two facts that differ in signs alone get two articles", () => {
+  expect(intentOf("remember: She writes C#")?.articleId).not.toBe(intentOf("remember: She writes C++")?.articleId);
+});
+
 test("two facts that begin alike get two articles, whose front matter reads back", () => {
   const [one, other] = ["a", "b"].map((end) => intentOf(`remember: Door: ${"x".repeat(40)}${end}`)!);
   expect(one!.articleId).not.toBe(other!.articleId);

@@ -32,11 +32,15 @@ export function buildAppendWriteContent(
   if (!fragment) return oldContent;
   const heading = headingIn(oldContent, options.heading?.trim() || defaultsOf(articleId).heading, language);
   if (!oldContent.trim()) return buildCanonicalAppendArticle(articleId, heading, fragment, options, language);
-  if (oldContent.includes(fragment)) return oldContent.endsWith("\n") ? oldContent : `${oldContent}\n`;
+  if (holdsLines(oldContent, fragment)) return oldContent.endsWith("\n") ? oldContent : `${oldContent}\n`;
   return heading
     ? appendUnderMarkdownHeading(oldContent, heading, fragment)
     : `${oldContent.trimEnd()}\n\n${fragment}\n`;
 }
+
+/** Whole lines only: "50" stands in "500" too. */
+const holdsLines = (content: string, fragment: string) =>
+  `\n${content.replaceAll("\r\n", "\n")}\n`.includes(`\n${fragment}\n`);
 
 /** The one of its two languages that the article has, else the user's. */
 function headingIn(content: string, heading: string | null, language: Language): string | null {

@@ -202,7 +202,8 @@ test.each([
   ["## A\nx\n### B\ny\n\n## C\nz", "## A\nx\n### B\ny\n- new\n\n## C\nz\n"],
   ["## A\r\nx\r\n## A\r\ny", "## A\nx\n- new\n\n## A\ny\n"],
   ["# T\r\nx\r\n", "# T\r\nx\n\n## A\n- new\n"],
-  ["## C\n- new", "## C\n- new\n"],
+  ["## C\r\n- new", "## C\r\n- new\n"],
+  ["## A\n- newer", "## A\n- newer\n- new\n"],
 ])("appending under a heading of %j", (old, expected) => {
   expect(buildAppendWriteContent("a", old, "new", { heading: "A" })).toBe(expected);
 });
