@@ -65,6 +65,10 @@ export function pagesRoutes(sites: Map<string, Files>, accessTokens: Set<string>
         if (!asset) return refusal(400, 8000096, `The manifest names a file that was not uploaded: ${path}`);
         files.set(path, asset);
       }
+      // A worker and the settings have no address.
+      for (const [name, part] of form) {
+        if (part instanceof File) files.set(name, { type: part.type, bytes: Buffer.from(await part.bytes()) });
+      }
       const id = randomUUID();
       const host = `${id.slice(0, 8)}.${name}.pages.dev`;
       const isProduction = (form.get("branch") ?? "main") === "main";

@@ -6,6 +6,7 @@ import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { parseArgs } from "node:util";
+import type { Rolldown } from "vite";
 import { mimeTypeForPath } from "../../host/features/publishing/r2/object-key.ts";
 
 const loginAddress =
@@ -21,8 +22,12 @@ const options = {
   browser: text,
   remote: flag,
   force: flag,
+  "no-bundle": flag,
   yes: { ...flag, short: "y" },
 };
+
+/** Pages reads them itself, and serves none of them. */
+const settingFiles = ["_headers", "_redirects", "_routes.json"];
 
 export async function main({ apiBase, loginFile, version }: { apiBase: string; loginFile: string; version: string }) {
   const { env } = process;
@@ -80,6 +85,9 @@ export async function main({ apiBase, loginFile, version }: { apiBase: string; l
       const form = new FormData();
       const branch = gitBranch();
       if (branch) form.set("branch", branch);
+      for (const name of settingFiles) {
+        if (existsSync(join(folder, name))) form.set(name, new File([readFileSync(join(folder, name))], name));
+      }
       const { jwt } = await ofAccount("GET", `${project}/upload-token`);
       const paths = filesIn(folder, "");
       const manifest: Record<string, string> = {};
@@ -96,6 +104,10 @@ export async function main({ apiBase, loginFile, version }: { apiBase: string; l
         `Uploading... (${paths.length}/${paths.length})\n✨ Success! Uploaded ${paths.length} files (0.11 sec)\n\n🌎 Deploying...`,
       );
       form.set("manifest", JSON.stringify(manifest));
+      const worker = join(folder, "_worker.js");
+      if (statSync(worker, { throwIfNoEntry: false })?.isFile()) {
+        form.set("_worker.bundle", new File([await readWorker(worker, !values["no-bundle"])], "_worker.bundle"));
+      }
       print(
         `✨ Deployment complete! Take a peek over at ${(await ofAccount("POST", `${project}/deployments`, form)).url}`,
       );
@@ -140,10 +152,22 @@ export async function main({ apiBase, loginFile, version }: { apiBase: string; l
   }
 }
 
+/** The worker's script with all that it imports, from wherever on the disk. Unbundled, it may import nothing. */
+async function readWorker(path: string, isBundled: boolean): Promise<string> {
+  const { build } = await import("vite");
+  const built = await build({ configFile: false, logLevel: "silent", build: { write: false, ssr: path } });
+  const [script] = (built as Rolldown.RolldownOutput).output;
+  if (isBundled) return script.code;
+  if (script.moduleIds.length === 1) return readFileSync(path, "utf8");
+  throw new Error("_worker.js is not being bundled by Wrangler but it is importing from another file.");
+}
+
 /** Follows links, and skips only a few names. */
 function filesIn(root: string, folder: string): string[] {
+  const skipped = ["node_modules", ".git", ".DS_Store", ".wrangler"];
+  if (folder === "") skipped.push("_worker.js", "functions", ...settingFiles);
   return readdirSync(join(root, folder))
-    .filter((name) => !["node_modules", ".git", ".DS_Store", ".wrangler"].includes(name))
+    .filter((name) => !skipped.includes(name))
     .map((name) => `${folder}/${name}`)
     .flatMap((path) => (statSync(root + path).isDirectory() ? filesIn(root, path) : path));
 }

@@ -117,6 +117,19 @@ test("keys and passwords stay behind by their names or their content, and a page
   expect(withheld.sort()).toEqual(Object.keys(secret).sort());
 });
 
+test("a site's worker is published as it stands, and one that takes in other files isn't published", async () => {
+  const { cloudflare, deploy, publish } = await start();
+  const worker = (text: string) =>
+    folderWith({ "index.html": "hi", "_worker.js": `${text} export default { fetch: () => new Response("tea") }` });
+  const { site } = await publish("built-static-directory", worker(""));
+  expect(String(site.get("_worker.bundle")?.bytes)).toContain("tea");
+  const settings = JSON.stringify(join(folderWith({ "token.json": '{"token":"private"}' }), "token.json"));
+  cloudflare.sites.clear();
+  const leaking = worker(`import settings from ${settings}; console.log(settings);`);
+  await expect(deploy("built-static-directory", leaking)).rejects.toThrow("importing from another file");
+  expect(cloudflare.sites.size).toBe(0);
+});
+
 test("a project is built without the user's keys, and the folder that it wrote is published", async () => {
   const { publish } = await start();
   vi.stubEnv("OPENAI_API_KEY", "sk-secret");

@@ -149,7 +149,9 @@ async function uploadSite(
     throw new Error(formatCloudflarePagesFailure("create", complaintOf(create)));
   }
 
-  const deploy = await runWranglerCommand(wrangler, ["pages", "deploy", site, "--project-name", projectName], {
+  // Bundling would take in whatever file on this machine the site's worker imports.
+  const upload = ["pages", "deploy", site, "--project-name", projectName, "--no-bundle"];
+  const deploy = await runWranglerCommand(wrangler, upload, {
     cwd,
     onStdoutLine(line) {
       const count = readUploadCount(line);
