@@ -50,6 +50,8 @@ export interface DramaCanvasImageTask {
   batchId: string;
   /** "velmora:" and the fingerprint of the account that pays. */
   ownerId: string;
+  /** The digest of what was described and chosen for it. Older orders have none. */
+  ordered?: string;
 }
 
 /** Of a node whose paid image may still arrive. */

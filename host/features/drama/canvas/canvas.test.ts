@@ -130,6 +130,22 @@ test("a picture that arrives after its node was cancelled is there at the next c
   expect(submissions()).toHaveLength(1);
 });
 
+test("a node that was described anew after it was cancelled gets the picture that it asks for", async () => {
+  const { host, gateway, submissions } = await startMediaHost();
+  const release = Promise.withResolvers<void>();
+  gateway.scriptAnswers(generations, { ...json({ data: [] }), heldUntil: release.promise });
+  const projectId = openCanvas(host, nodeOf("a"));
+  await generate(host, "a");
+  await eventually(() => expect(submissions()).toHaveLength(1));
+  host.cancelPromptCorvantaDramaCanvasNode({ projectId, nodeId: "a" });
+  host.savePromptCorvantaDramaCanvas({ projectId, canvas: canvasOf(nodeOf("a", { prompt: "一只猫" })) });
+  await generate(host, "a");
+  release.resolve();
+  await ended(host, "a");
+  expect(nodeIn(host, "a").status).toBe("succeeded");
+  expect(submissions().map(({ body }) => (body as { prompt: string }).prompt)).toEqual(["一个女孩", "一只猫"]);
+});
+
 test("a paid picture is fetched at the next click, also when its thread was deleted before its download", async () => {
   const { host, submissions } = await startMediaHost({ byAddress: true });
   const { fetchImpl } = host.options.mediaGateway!;

@@ -13,11 +13,12 @@ import type {
   MediaDiagnosticsEvent,
   PromptCorvantaImageTask,
 } from "../../../../shared/media/generation.ts";
+import { canonicalDigest } from "../../../core/canonical-digest.ts";
 import { statsOf } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { fingerprintOfOwnerId, ownerIdOf } from "../../media/gateway/execution-context.ts";
 import { galleryItemsOf } from "../../media/gateway/gallery-session.ts";
-import { findCanvasNode, requireCanvasNode } from "./find-node.ts";
+import { findCanvasNode, type NodeInProject, requireCanvasNode } from "./find-node.ts";
 import { attachImage, failNode, type NodeImage, type NodeRun, waitingNode } from "./finish-node.ts";
 import { referenceFile, referencesOfNode } from "./node-references.ts";
 
@@ -31,7 +32,9 @@ export async function generatePromptCorvantaDramaCanvasNode(
   // Such a node belongs to a run of this host: a start marks all that the last one left.
   if (isDramaGenerationUnderWay(first.node.status)) return first.project;
   const task = first.node.status === "succeeded" ? undefined : first.node.velmoraImageTask;
-  if (task && !(await hasFailedForGood(host, task))) return recoverNode(host, place, task);
+  // The picture of another description would come back under the new one. It stays in the image studio.
+  const isSameOrder = !task?.ordered || task.ordered === digestOfOrder(first);
+  if (task && isSameOrder && !(await hasFailedForGood(host, task))) return recoverNode(host, place, task);
 
   const { project, node } = requireCanvasNode(host, place);
   if (isDramaGenerationUnderWay(node.status)) return project;
@@ -49,19 +52,27 @@ export async function generatePromptCorvantaDramaCanvasNode(
 
   const jobId = `canvas-${randomUUID()}`;
   const batchId = `prompt-corvanta-${Date.now()}-${randomUUID().slice(0, 8)}`;
-  const velmoraImageTask = { logicalTaskId: `${batchId}-01`, batchId, ownerId: ownerIdOf(ownerFingerprint) };
+  const ownerId = ownerIdOf(ownerFingerprint);
+  const velmoraImageTask = { logicalTaskId: `${batchId}-01`, batchId, ownerId, ordered: digestOfOrder(now) };
   Object.assign(node, { jobId, status: "queued", velmoraImageTask });
   delete node.errorMessage;
   host.schedulePersist();
 
-  const settings = {
-    prompt: node.prompt,
-    aspectRatio: node.aspectRatio ?? dramaRatio(project),
-    model: dramaVelmoraImageModel(node.imageModel),
-    resolution: node.resolution ?? "4K",
-  };
-  void runNode(host, { ...place, jobId }, velmoraImageTask, settings, references);
+  void runNode(host, { ...place, jobId }, velmoraImageTask, settingsOf(now), references);
   return project;
+}
+
+const settingsOf = ({ project, node }: NodeInProject) => ({
+  prompt: node.prompt,
+  aspectRatio: node.aspectRatio ?? dramaRatio(project),
+  model: dramaVelmoraImageModel(node.imageModel),
+  resolution: node.resolution ?? "4K",
+});
+
+function digestOfOrder({ project, node }: NodeInProject): string {
+  const { referenceAssetRevisionIds, referenceNodeIds } = node;
+  const ofNodes = referenceNodeIds.map((id) => project.canvas?.nodes.find((other) => other.id === id)?.assetRevisionId);
+  return canonicalDigest({ ...settingsOf({ project, node }), references: [...referenceAssetRevisionIds, ...ofNodes] });
 }
 
 /** A task without a receipt may have been paid for: only a receipt can tell that it failed. */
