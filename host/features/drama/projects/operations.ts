@@ -12,6 +12,7 @@ import type {
   SavedDramaSettlement,
 } from "../../../../shared/drama/requests.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { fingerprintOfOwnerId } from "../../media/gateway/execution-context.ts";
 import { parsePromptCorvantaDramaStructure } from "../document/structure.ts";
 import { storedDramaProjects } from "../stored-drama.ts";
 import { compilePromptCorvantaDramaStructure } from "./compile-structure.ts";
@@ -75,13 +76,18 @@ export function savePromptCorvantaDramaStructure(
   return project;
 }
 
+/** Such a video is still fetched for the video studio's history, though its shot is gone. */
+function isPaid(host: CorvantaBackendHost, { ownerId = "", jobId }: DramaGenerationJob): boolean {
+  return host.velmoraMediaReceiptStore.get(fingerprintOfOwnerId(ownerId) ?? "", jobId) !== null;
+}
+
 export function deletePromptCorvantaDramaProject(
   host: CorvantaBackendHost,
   { projectId, confirmed }: InDramaProject & Confirmed,
 ): void {
   requireConfirmation(confirmed);
   if (!dramaProject(host, projectId)) throw new Error("短剧项目不存在");
-  host.cancelDramaJobs((job) => job.projectId === projectId);
+  host.cancelDramaJobs((job) => job.projectId === projectId && !isPaid(host, job));
   storeOf(host).deleteProject(projectId);
 }
 
@@ -94,7 +100,7 @@ export function deletePromptCorvantaDramaEpisode(
   const episode = project?.episodes.find(({ id }) => id === episodeId);
   if (!project || !episode) throw new Error("短剧项目或分集不存在");
   const isOfEpisode = (job: DramaGenerationJob) => job.episodeId === episodeId || episode.shotIds.includes(job.shotId);
-  host.cancelDramaJobs((job) => job.projectId === projectId && isOfEpisode(job));
+  host.cancelDramaJobs((job) => job.projectId === projectId && isOfEpisode(job) && !isPaid(host, job));
 
   const production = dramaProject(host, projectId)?.quickProduction;
   if (production?.episodeId === episodeId) {

@@ -19,7 +19,7 @@ import { VIDEO_LOG_LABEL } from "../logs/read-logs.ts";
 import { dramaProject } from "../projects/find-project.ts";
 import type { DramaRunContext } from "../queue/generation-queue.ts";
 import { isOfCanvas } from "../queue/sync-attempts.ts";
-import { hasBrokenTake, keepTake } from "./adopt-take.ts";
+import { keepTake } from "./adopt-take.ts";
 import { classifyDramaFailure } from "./classify-failure.ts";
 import { endOpenVideoLog } from "./end-video-log.ts";
 import { dramaVideoFolder } from "./video-folder.ts";
@@ -46,7 +46,6 @@ export async function runDramaQueueJob(
     throw new Error(NO_FILE);
   }
   const { sha256 } = await hashFile(path);
-  const isCutBroken = await hasBrokenTake(dramaProject(host, projectId), job.shotId);
   signal.throwIfAborted();
   requireRunning(host, job);
 
@@ -56,8 +55,8 @@ export async function runDramaQueueJob(
   }
   const project = dramaProject(host, projectId);
   const attempt = project?.generationAttempts.find(({ id }) => id === attemptId);
-  if (!project || !attempt) throw new Error("项目或镜头已不存在");
-  keepTake(project, attempt, job, { path, sha256, isCutBroken });
+  // The shot may have been deleted meanwhile: then the video is in the video studio's history only.
+  if (project && attempt) keepTake(project, attempt, job, { path, sha256 });
   host.schedulePersist();
   return { jobId, outputUri: path };
 }

@@ -19,7 +19,7 @@ const styles = new Map([
 const isFrame = ({ role }: DramaShotReferenceBinding) => role === "first_frame" || role === "last_frame";
 
 /** A video that begins and ends with given pictures takes their form. */
-export const requestedRatio = (project: Pick<DramaProjectDocument, "ratio">, shot: DramaShot | undefined): string =>
+const requestedRatio = (project: Pick<DramaProjectDocument, "ratio">, shot: DramaShot | undefined): string =>
   shot?.referenceMode === "frames" ? "adaptive" : dramaRatio(project);
 
 /** What is ordered for a shot. The context is the text of `buildDramaGenerationContext`. */

@@ -6,6 +6,7 @@ import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { whenSaved } from "../../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { findGalleryItem } from "../../media/gateway/gallery-session.ts";
 import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
 import { watchDramaOrders } from "./cancel-shot.ts";
 
@@ -45,6 +46,20 @@ test("the shots of an episode are made side by side, and each is paid once", asy
   expect(project.timeline.clips).toMatchObject(shotIds.map((shotId) => ({ shotId })));
   const { entries } = host.listPromptCorvantaDramaGenerationLogs({ projectId });
   expect(entries).toMatchObject(Array(3).fill({ type: "video", status: "succeeded", logAvailable: true }));
+});
+
+test("a shot that is made again has its new video in the cut, also if it was edited meanwhile", async () => {
+  const { host, gateway } = await startMediaHost();
+  scriptVideos(gateway, ["task-1", "task-2"]);
+  const { id: projectId, shots } = createProject(host);
+  const order = { projectId, shotIds: [shots[0]!.id], confirmed: true };
+  await host.generatePromptCorvantaDramaShots(order);
+  await eventually(() => expect(attemptsOf(host)).toMatchObject([{ status: "succeeded" }]));
+  await host.generatePromptCorvantaDramaShots({ ...order, regenerate: true });
+  host.listPromptCorvantaDramaProjects().projects[0]!.shots[0]!.prompt = "别的画面";
+  await eventually(() => expect(attemptsOf(host)[1]).toMatchObject({ status: "succeeded" }));
+  const { timeline } = host.listPromptCorvantaDramaProjects().projects[0]!;
+  expect(timeline.clips).toMatchObject([{ takeId: attemptsOf(host)[1]!.takeId }]);
 });
 
 test("a video that was paid for arrives after failed looks, a missing account and a restart", async () => {
@@ -120,6 +135,25 @@ test("an order that the disk refused isn't placed later either", async () => {
   Object.assign(host, { saved });
   await host.drainDramaQueue();
   expect([attemptsOf(host).map(({ status }) => status), submissions()]).toEqual([["cancelled"], []]);
+});
+
+test("of a deleted drama the ordered videos are fetched for the video studio, and no others are paid for", async () => {
+  const { host, gateway, submissions } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", json({ id: "task-1", status: "queued" }));
+  gateway.scriptAnswers("/v1/videos/task-1", pending);
+  gateway.scriptAnswers("/v1/videos/task-1/content", bytes(film, "video/mp4"));
+  const { id: projectId, shots } = createProject(host);
+  const order = (shot: number) => ({ projectId, shotIds: [shots[shot]!.id], confirmed: true });
+  await host.generatePromptCorvantaDramaShots(order(0));
+  await eventually(() => expect(host.dramaGenerationQueue.list()).toMatchObject([{ phase: "polling" }]));
+  await host.generatePromptCorvantaDramaShots(order(1));
+  host.deletePromptCorvantaDramaProject({ projectId, confirmed: true });
+  gateway.scriptAnswers("/v1/videos/task-1", json({ status: "completed" }));
+  const jobs = () => host.dramaGenerationQueue.list();
+  await eventually(() => expect(jobs()).toMatchObject([{ status: "succeeded" }, { status: "cancelled" }]));
+  expect(submissions()).toHaveLength(1);
+  const session = host.sessions.get(`prompt-corvanta-video-job-${jobs()[0]!.jobId}`);
+  expect(findGalleryItem(session, "video", jobs()[0]!.jobId)).toMatchObject({ status: "completed" });
 });
 
 test("a cancelled shot keeps its attempt and can be ordered anew", async () => {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
@@ -90,6 +90,24 @@ test("another first frame is replaced only after a question; the same one asks n
   button("使用图片").click();
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(onUseImage).toHaveBeenCalledWith("old", "first_frame");
+});
+
+test("what is typed without a pause is saved all the same, and its last word as the window closes", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { api, remove } = open();
+  button("创建三个模板节点").click();
+  const prompt = document.querySelector("textarea")!;
+  const saved = () => api.savePromptCorvantaDramaCanvas.mock.lastCall![0].canvas.nodes[0]!.prompt;
+  for (const text of ["雨", "雨夜", "雨夜的", "雨夜的伞"]) {
+    prompt.value = text;
+    prompt.dispatchEvent(new Event("input", { bubbles: true }));
+    await vi.advanceTimersByTimeAsync(900);
+  }
+  expect(saved()).toBe("雨夜的");
+  dispatchEvent(new Event("beforeunload"));
+  expect(saved()).toBe("雨夜的伞");
+  remove();
 });
 
 test("a canvas that the studio takes away saves what was edited, and asks the host no more", async () => {

@@ -16,7 +16,7 @@ import { t } from "./texts.ts";
 import { expectedUse } from "./use-image.ts";
 
 const POLL_PAUSE = 1000;
-/** So long after the last edit the canvas is saved by itself. */
+/** So long after an edit the canvas is saved by itself, also while the user types on. */
 const SAVE_PAUSE = 2000;
 
 export type ImageCanvasApi = Pick<
@@ -104,6 +104,7 @@ export class ImageCanvas {
     this.#element.append(this.#head, this.#board.element, this.#notice, this.#foot);
     this.#element.addEventListener("keydown", (event) => this.#onKey(event));
     holdFocus(this.#element, () => this.#element.isConnected);
+    addEventListener("beforeunload", this.#saveLast);
     this.draw();
     container.append(this.#element);
     this.#board.restoreView();
@@ -129,9 +130,9 @@ export class ImageCanvas {
     this.message = "";
     this.#hideFailure();
     this.draw();
-    clearTimeout(this.#save);
     // An action saves by itself, and a failure stays on screen until the next edit.
-    this.#save = setTimeout(() => {
+    this.#save ??= setTimeout(() => {
+      this.#save = undefined;
       if (!this.isBusy && this.draft.isDirty) this.save().catch((error) => this.say(dramaAuthoringErrorMessage(error)));
     }, SAVE_PAUSE);
   }
@@ -192,12 +193,15 @@ export class ImageCanvas {
     clearTimeout(this.#save);
     this.#board.dispose();
     this.#element.remove();
-    if (this.draft.isDirty) {
-      this.draft
-        .save(this.options.api)
-        .then(this.options.onProject, (error) => console.warn("Canvas not saved", error));
-    }
+    removeEventListener("beforeunload", this.#saveLast);
+    this.#saveLast();
   }
+
+  /** Also as the window closes or reloads, when nobody is left to hear how it went. */
+  readonly #saveLast = (): void => {
+    if (!this.draft.isDirty) return;
+    this.draft.save(this.options.api).then(this.options.onProject, (error) => console.warn("Canvas not saved", error));
+  };
 
   close(): Promise<void> {
     return this.act(async () => {

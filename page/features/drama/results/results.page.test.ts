@@ -4,6 +4,7 @@ import type { DramaTake } from "../../../../shared/drama/project-records.ts";
 import type { DramaProjectSave } from "../../../../shared/drama/requests.ts";
 import { attemptAt, quickFilm } from "../quick/quick-film.fixture.ts";
 import { openTestDramaStudio } from "../studio/drama-studio.fixture.ts";
+import { refreshProjects } from "../studio/project-poll.ts";
 import { exportEpisode } from "./export-episode.ts";
 import { previewFilm } from "./film-preview.ts";
 import { generate } from "./generate-shots.ts";
@@ -21,7 +22,7 @@ function openResults(takes: DramaTake[], calls: Parameters<typeof openTestDramaS
   const { shots } = quickFilm();
   const film = quickFilm({ creationMode: "professional", takes, generationAttempts: [attemptAt(shots[0]!, "failed")] });
   const saves: DramaProjectSave[] = [];
-  const { workspace, screens } = openTestDramaStudio([film], {
+  const { workspace, screens, host } = openTestDramaStudio([film], {
     async savePromptCorvantaDramaProject(save) {
       saves.push(save);
       return { ...film, title: save.title ?? film.title };
@@ -29,10 +30,15 @@ function openResults(takes: DramaTake[], calls: Parameters<typeof openTestDramaS
     ...calls,
   });
   workspace.page.filmAddress = async () => "";
-  Object.assign(screens, { showEpisodeResults });
+  Object.assign(screens, { showEpisodeResults, savePlan });
   Object.assign(workspace, { projects: [film], currentProjectId: film.id, episodeId: "episode-1" });
   showEpisodeResults(workspace);
-  return { workspace, saves, field: <Field extends Element>(mark: string) => document.querySelector<Field>(mark)! };
+  return {
+    workspace,
+    host,
+    saves,
+    field: <Field extends Element>(mark: string) => document.querySelector<Field>(mark)!,
+  };
 }
 
 function fill(field: HTMLInputElement | HTMLSelectElement, value: string): void {
@@ -41,14 +47,15 @@ function fill(field: HTMLInputElement | HTMLSelectElement, value: string): void 
   field.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
-test("what was edited outlasts a redraw and is saved with the chosen takes", async () => {
+test("what was edited outlasts a redraw and the window, with the chosen takes", async () => {
   const { workspace, saves, field } = openResults([take(1, 1), take(1, 2), take(2, 1), take(3, 1)]);
   fill(field<HTMLInputElement>("[data-drama-project-title]"), "晴天");
   fill(field<HTMLInputElement>("[data-drama-shot-row='shot-2'] [data-drama-shot-subtitle]"), "走吧");
   fill(field<HTMLSelectElement>("[data-drama-shot-row='shot-2'] [data-drama-shot-seconds]"), "10");
   fill(field<HTMLSelectElement>("[data-drama-take='shot-1']"), "take-1-1");
   showEpisodeResults(workspace);
-  await savePlan(workspace);
+  dispatchEvent(new Event("beforeunload"));
+  await vi.waitFor(() => expect(workspace.dirty).toBe(false));
   expect(saves).toMatchObject([
     {
       title: "晴天",
@@ -57,7 +64,22 @@ test("what was edited outlasts a redraw and is saved with the chosen takes", asy
       selectedTakeIds: ["take-1-1", "take-2-1", "take-3-1"],
     },
   ]);
-  expect(workspace.dirty).toBe(false);
+});
+
+test("while a text is edited a shot that is made again is shown, with its new take chosen", async () => {
+  const first = take(1, 1);
+  const { workspace, host, field } = openResults([first, take(2, 1), take(3, 1)]);
+  const subtitle = "[data-drama-shot-row='shot-2'] [data-drama-shot-subtitle]";
+  fill(field<HTMLInputElement>(subtitle), "走");
+  const [film] = host.projects;
+  host.projects = [{ ...film!, takes: [...film!.takes!, take(1, 2)] }];
+  host.version++;
+  await refreshProjects(workspace);
+  expect(field<HTMLSelectElement>("[data-drama-take='shot-1']").value).toBe("take-1-2");
+  expect(field<HTMLInputElement>(subtitle).value).toBe("走");
+  fill(field<HTMLSelectElement>("[data-drama-take='shot-1']"), "take-1-1");
+  showEpisodeResults(workspace);
+  expect(field<HTMLSelectElement>("[data-drama-take='shot-1']").value).toBe("take-1-1");
 });
 
 test("a dialogue keeps its lines", async () => {

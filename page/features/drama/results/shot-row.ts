@@ -20,6 +20,7 @@ import { dramaStatusLabel } from "../status-labels.ts";
 import type { DramaWorkspace } from "../studio/workspace.ts";
 import { clip } from "./clip.ts";
 import { options, shownValue } from "./fields.ts";
+import { hasOlderClip } from "./shots-to-order.ts";
 import { t } from "./texts.ts";
 
 const SECONDS = ["5", "10", "15"];
@@ -54,14 +55,18 @@ export function shotRow(
   const isRunning = isDramaGenerationUnderWay(attempt?.status);
   const title = t("shot", { number });
   const takes = usableTakes(project, shot.id);
+  const adopted = adoptedTake(project, shot.id, takes);
   const place = `[data-drama-take="${CSS.escape(shot.id)}"]`;
-  const chosen = shownValue(workspace, place, adoptedTake(project, shot.id, takes));
+  const newest = `${place} option[value="${CSS.escape(takes.at(-1)?.id ?? "")}"]`;
+  // What the user has chosen stays until the shot was made again.
+  const chosen = workspace.screen.body.querySelector(newest) ? shownValue(workspace, place, adopted) : adopted;
   const take = takes.find(({ id }) => id === chosen);
   return html`<article class="drama-take-row" data-drama-shot-row=${shot.id}>
     ${takeRow({
       frame: {
         media: take && clip(page.filmAddress, take.uri),
         busy: isRunning,
+        caption: take && hasOlderClip(project, shot, attemptOf(project, take)) ? t("editedSince") : undefined,
         slate: `${String(number).padStart(2, "0")} · ${shot.durationMs / 1000}s`,
       },
       takes: html`<select
@@ -101,7 +106,10 @@ export function shotRow(
   </article>`;
 }
 
-/** Says how many there are: a shot that is made again keeps its take in the cut until the user chooses the new one. */
+const attemptOf = ({ generationAttempts }: DramaProjectDocument, { generationAttemptId }: DramaTake) =>
+  generationAttempts.find(({ id }) => id === generationAttemptId);
+
+/** Says how many there are: a shot that was made again shows its newest take, and the others can be chosen again. */
 const takeChoice = ({ id, createdAt }: DramaTake, index: number, { length }: readonly DramaTake[]) => ({
   value: id,
   label: t("takeOf", { number: length > 1 ? `${index + 1}/${length}` : index + 1, time: madeAt(createdAt) }),

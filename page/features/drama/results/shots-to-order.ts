@@ -27,7 +27,11 @@ function isMadeSinceReview(project: DramaProjectDocument, shot: DramaShot): bool
 }
 
 /** True if a shot was changed after its clip was ordered. Only the user knows whether that is worth another clip. */
-export function hasOlderClip(project: DramaProjectDocument, shot: DramaShot): boolean {
-  const made = latestAttempt(project, shot.id)?.submittedShot;
+export function hasOlderClip(
+  project: DramaProjectDocument,
+  shot: DramaShot,
+  attempt = latestAttempt(project, shot.id),
+): boolean {
+  const made = attempt?.submittedShot;
   return made !== undefined && !sameShot(made, shot);
 }

@@ -66,5 +66,9 @@ export function bindPromptCorvantaDramaProject(options: DramaWorkspaceOptions): 
     tutorial: undefined,
     tutorialMedia: undefined,
   };
+  // The window closes or reloads: what was typed last still reaches the host, though nobody is left to hear how it went.
+  addEventListener("beforeunload", () => {
+    if (workspace.dirty) workspace.screens.savePlan(workspace).catch(() => {});
+  });
   return workspace;
 }

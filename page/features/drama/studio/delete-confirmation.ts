@@ -10,6 +10,11 @@ const t = defineTexts({
   delete: { "zh-CN": "删除", "en-US": "Delete" },
   running: { "zh-CN": "进行中的任务", "en-US": "Tasks that will stop" },
   runningCount: { "zh-CN": "{count} 个任务将停止", "en-US": "{count}" },
+  ordered: { "zh-CN": "已付费的镜头", "en-US": "Shots already paid for" },
+  orderedCount: {
+    "zh-CN": "{count} 个，完成后见“视频创作”的历史记录",
+    "en-US": "{count}; they will be in the history of Videos",
+  },
 });
 
 type Fact = readonly [label: string, value: string];
@@ -45,7 +50,7 @@ export function openDramaDeleteConfirmation(options: DramaDeleteConfirmation): (
 /** While one is open, nothing is redrawn behind it. */
 export const isDramaDeleteOpen = (): boolean => document.querySelector("[data-drama-delete-dialog]") !== null;
 
-/** What runs for a project, or for one of its episodes. */
+/** What runs for a project, or for one of its episodes. Videos that the gateway makes are paid for, and go on. */
 export function runningFact(project: DramaProjectDocument, episode?: DramaEpisode): Fact[] {
   const { authoringTasks = [], generationAttempts } = project;
   const tasks = authoringTasks.filter(
@@ -55,6 +60,10 @@ export function runningFact(project: DramaProjectDocument, episode?: DramaEpisod
     ({ status, episodeId, shotId }) =>
       isDramaGenerationUnderWay(status) && (!episode || episodeId === episode.id || episode.shotIds.includes(shotId)),
   );
-  const count = tasks.length + attempts.length;
-  return count > 0 ? [[t("running"), t("runningCount", { count })]] : [];
+  const ordered = attempts.filter(({ status }) => status === "running").length;
+  const count = tasks.length + attempts.length - ordered;
+  return [
+    ...(count > 0 ? [[t("running"), t("runningCount", { count })] as const] : []),
+    ...(ordered > 0 ? [[t("ordered"), t("orderedCount", { count: ordered })] as const] : []),
+  ];
 }

@@ -34,8 +34,8 @@ export async function refreshProjects(workspace: DramaWorkspace): Promise<void> 
   if (listed) workspace.isOutdated = true;
   const isNewest =
     projectMutationVersion === workspace.projectMutationVersion && acceptedProjects === workspace.acceptedProjects;
-  // Nobody may lose what they are typing or deciding.
-  if (!isNewest || workspace.busy || workspace.dirty || isDramaDeleteOpen() || !isStudioInSight(workspace)) return;
+  // Nobody may lose what they are deciding. What was typed stays in its field.
+  if (!isNewest || workspace.busy || isDramaDeleteOpen() || !isStudioInSight(workspace)) return;
 
   if (listed) {
     workspace.projects = listed.projects.filter(({ id }) => !deletedProjectIds.has(id));
