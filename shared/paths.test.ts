@@ -3,7 +3,8 @@ import { displayNameForPath, isDefaultWorkspacePath, sameWorkspacePath } from ".
 
 describe("workspace paths", () => {
   it.each([
-    ["/Users/ada/Project", "/users/ADA/project/", true],
+    ["/home/ada/Site", "/home/ada/Site/", true],
+    ["/home/ada/Site", "/home/ada/site", false],
     ["C:\\Projects\\Site", " c:/projects/site\\ ", true],
     ["/a//b", "/a/b", true],
     ["/", "/", true],
@@ -24,6 +25,6 @@ describe("workspace paths", () => {
 
   it("knows no default workspace before the account has one", () => {
     expect(isDefaultWorkspacePath("", "")).toBe(false);
-    expect(isDefaultWorkspacePath("/home/Default/", "/home/default")).toBe(true);
+    expect(isDefaultWorkspacePath("/home/default/", "/home/default")).toBe(true);
   });
 });

@@ -1,13 +1,10 @@
 // Comparing and naming the folders in which threads work. Host and page may run on either platform and read the other
 // one's paths from stored records, so both separators count.
 
-/** Two paths with the same key name the same folder. Letter case does not count on the systems that we run on. */
-export function workspaceKey(path: string): string {
-  const unified = path.trim().replace(/[\\/]+/g, "/");
-  return (unified.length > 1 ? unified.replace(/\/$/, "") : unified).toLowerCase();
-}
-
-/** The key under which permissions compare paths: letter case counts, except in drive and network paths. */
+/**
+ * Two paths with the same key name the same folder. Letter case counts, except in drive and network paths: elsewhere some
+ * disks tell it apart, and the host takes each folder in the disk's own spelling.
+ */
 export function commandWorkspaceKey(path: string): string {
   const slashed = path.trim().replaceAll("\\", "/");
   const unified = slashed.replace(/(?!^)\/+/g, "/").replace(/(?<=[^/:])\/$/, "");
@@ -15,7 +12,7 @@ export function commandWorkspaceKey(path: string): string {
 }
 
 export function sameWorkspacePath(left: string, right: string): boolean {
-  return workspaceKey(left) === workspaceKey(right);
+  return commandWorkspaceKey(left) === commandWorkspaceKey(right);
 }
 
 /** The last segment of a path; the path itself where it has none, such as "/". */

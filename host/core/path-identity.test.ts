@@ -11,6 +11,7 @@ test.each([
   ["darwin", "/projects/app/../secret", "/projects/app", false],
   ["darwin", "/projects/app/..hidden", "/projects/app", true],
   ["darwin", "/etc", "/", true],
+  ["linux", "/Projects/App/src/a.ts", "/projects/app", false],
   ["win32", "c:/projects/APP/a.ts", "C:\\projects\\app", true],
   ["win32", "C:\\projects", "C:\\", true],
   ["win32", "D:\\projects\\app", "C:\\projects", false],
@@ -24,5 +25,5 @@ test("a link leads to the same identity, also for a file that does not exist yet
   mkdirSync(join(root, "real"));
   symlinkSync(join(root, "real"), join(root, "link"), "junction");
 
-  expect(pathIdentity(join(root, "link", "new", "A.txt"))).toBe(pathIdentity(join(root, "real", "new", "a.txt")));
+  expect(pathIdentity(join(root, "link", "new", "a.txt"))).toBe(pathIdentity(join(root, "real", "new", "a.txt")));
 });

@@ -7,13 +7,13 @@ import { hostPlatform } from "./platform.ts";
 export const LONGEST_PATH = 4_096;
 
 /** The comparison key of a path as written: absolute, with the platform's separators, lower-cased where case is ignored. */
-export function pathKey(path: string, platform: NodeJS.Platform = hostPlatform()): string {
+export function pathKey(path: string, platform: NodeJS.Platform = process.platform): string {
   const absolute = pathRulesOf(platform).resolve(path);
   return platform === "win32" || platform === "darwin" ? absolute.toLowerCase() : absolute;
 }
 
 /** True when `path` is `folder` itself or lies below it. Links are not followed: pass real paths where they matter. */
-export function isInside(path: string, folder: string, platform: NodeJS.Platform = hostPlatform()): boolean {
+export function isInside(path: string, folder: string, platform: NodeJS.Platform = process.platform): boolean {
   const { sep } = pathRulesOf(platform);
   const key = pathKey(path, platform);
   const folderKey = pathKey(folder, platform);

@@ -1,12 +1,12 @@
 import { resolve } from "node:path";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
-import { workspaceKey } from "../../../shared/paths.ts";
+import { commandWorkspaceKey } from "../../../shared/paths.ts";
 import { type BinaryEvidenceDecoder, type PreparedFile, prepareGeneratedFileForBatchWrite } from "./execution-plans.ts";
 import { fileHolds } from "./written-files.ts";
 
 /** Two paths with the same text name the same written file. */
-export const normalizedWriteArtifactPath = (path: string): string => workspaceKey(resolve(path));
+export const normalizedWriteArtifactPath = (path: string): string => commandWorkspaceKey(resolve(path));
 
 /** The run of the same turn that wrote the same file, as long as it still holds the same; else null. */
 export function completedEquivalentSingleWriteRecord(

@@ -1,5 +1,5 @@
 import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
-import { workspaceKey } from "../../../shared/paths.ts";
+import { commandWorkspaceKey } from "../../../shared/paths.ts";
 import { isText } from "../../../shared/rules.ts";
 import { nowIso } from "../../core/clock.ts";
 import { canonicalPath, isInside } from "../../core/path-identity.ts";
@@ -133,7 +133,7 @@ export class WorkspaceMemoryRecall {
   }
 }
 
-const ownerKey = (workspacePath: string, sessionId = "") => `${workspaceKey(workspacePath)}\0${sessionId}`;
+const ownerKey = (workspacePath: string, sessionId = "") => `${commandWorkspaceKey(workspacePath)}\0${sessionId}`;
 
 function mayInject({ needArtifact, allowFullArtifact, noNetwork }: RecallRequest): boolean {
   return Boolean(needArtifact && allowFullArtifact && noNetwork);

@@ -21,13 +21,17 @@ const nothingBegun: RuntimeSummaryOverrides = {
 };
 
 /**
- * The folder's own path, without symbolic links on the way: what the tools answer about files is compared with it. A
- * folder that can't be found keeps the path that was given.
+ * The folder's own path in the disk's spelling, without symbolic links on the way: what the tools answer about files is
+ * compared with it. A folder that can't be found keeps the path that was given.
  */
 export function chosenFolder(workspacePath: string): string {
   const path = workspacePath.trim();
   try {
-    return path && realpathSync(path);
+    if (!path) return "";
+    const [folder, spelled] = [realpathSync(path), realpathSync.native(path)];
+    const fold = (text: string) => text.normalize().toLowerCase();
+    // On Windows the native call also turns the letter of a network drive into an address that cmd.exe can't enter.
+    return fold(folder) === fold(spelled) ? spelled : folder;
   } catch {
     return path;
   }

@@ -1,6 +1,6 @@
 import { copyFileSync, existsSync, mkdirSync, readFileSync, realpathSync } from "node:fs";
 import { dirname, resolve } from "node:path";
-import { sameWorkspacePath, workspaceKey } from "../../../shared/paths.ts";
+import { commandWorkspaceKey, sameWorkspacePath } from "../../../shared/paths.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import { nowIso } from "../../core/clock.ts";
 import { writeFileAtomicSync } from "../../core/storage/atomic-file.ts";
@@ -75,7 +75,7 @@ export function mergeLegacyWorkbenchState(
   return {
     ...legacy,
     ...Object.fromEntries(canonicalMembers.map((member) => [member, canonical[member]])),
-    recentProjects: merged("recentProjects", ({ path }) => workspaceKey(String(path))),
+    recentProjects: merged("recentProjects", ({ path }) => commandWorkspaceKey(String(path))),
     recentSessions: merged("recentSessions", ({ id }) => id),
     sessions: merged("sessions", ({ id }) => id),
   };

@@ -1,4 +1,4 @@
-import { workspaceKey } from "../../../shared/paths.ts";
+import { commandWorkspaceKey } from "../../../shared/paths.ts";
 import { isNonBlank, isRecord } from "../../../shared/rules.ts";
 import type { RecentSessionSummary } from "../../../shared/session/recent-session.ts";
 import type { RecentProject } from "../../../shared/workspace/workspace-context.ts";
@@ -52,9 +52,9 @@ function withIsoTime(host: CorvantaBackendHost, row: RecentSessionSummary): Rece
 /** Older documents don't say which of the folders were worked in. */
 function withUse(host: CorvantaBackendHost, projects: readonly RecentProject[]): RecentProject[] {
   const used = [...host.sessions.values()].filter(({ messages }) => messages.some(({ role }) => role === "user"));
-  const usedFolders = new Set(used.map(({ workspacePath }) => workspaceKey(workspacePath)));
+  const usedFolders = new Set(used.map(({ workspacePath }) => commandWorkspaceKey(workspacePath)));
   return projects.map((project) => ({
     ...project,
-    hasSession: project.hasSession ?? (project.path !== "" && usedFolders.has(workspaceKey(project.path))),
+    hasSession: project.hasSession ?? (project.path !== "" && usedFolders.has(commandWorkspaceKey(project.path))),
   }));
 }

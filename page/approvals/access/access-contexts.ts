@@ -1,6 +1,6 @@
 // What the page knows of the host's permissions, for each place from which the user looks at them.
 import type { PermissionAccessSnapshot, PermissionAccessUpdate } from "../../../shared/approvals/permission-access.ts";
-import { workspaceKey } from "../../../shared/paths.ts";
+import { commandWorkspaceKey } from "../../../shared/paths.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import { isRevisionConflict } from "../revision-conflict.ts";
 
@@ -66,7 +66,7 @@ export class AccessContexts {
 
   contextFor(sessionId: string | null, path: string): AccessContext {
     if (!sessionId) return this.#welcome;
-    const key = `${sessionId}\0${workspaceKey(path)}`;
+    const key = `${sessionId}\0${commandWorkspaceKey(path)}`;
     if (!this.#sessions.has(key)) this.#sessions.set(key, createContext(sessionId, path));
     return this.#sessions.get(key)!;
   }
@@ -198,8 +198,8 @@ export class AccessContexts {
 
   /** What nobody asked for is taken only by the context of its own thread and folder. */
   #offer(context: AccessContext, snapshot: PermissionAccessSnapshot): void {
-    const folders = [context.path, context.snapshot?.workspacePath ?? ""].map(workspaceKey);
-    const isOfFolder = !context.id || folders.includes(workspaceKey(snapshot.workspacePath ?? ""));
+    const folders = [context.path, context.snapshot?.workspacePath ?? ""].map(commandWorkspaceKey);
+    const isOfFolder = !context.id || folders.includes(commandWorkspaceKey(snapshot.workspacePath ?? ""));
     if (snapshot.sessionId === context.id && isOfFolder) this.#take(context, snapshot);
   }
 

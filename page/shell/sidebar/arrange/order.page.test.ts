@@ -37,6 +37,14 @@ test("the projects are the host's and those of the threads, each once", () => {
   ]);
 });
 
+test("projects of one name are told apart by the folders above", () => {
+  const folders = ["/2025/invoices", "/2026/invoices", "/a/web/site", "/b/web/site", "/notes"];
+  const recentProjects = folders.map((path) => ({ name: path.split("/").at(-1)!, path }));
+  state.bootstrap = bootstrapData({ recentProjects });
+  const names = sidebarProjects().map(({ name }) => name);
+  expect(names).toEqual(["2025/invoices", "2026/invoices", "a/web/site", "b/web/site", "notes"]);
+});
+
 test("a project that is new comes first, and then keeps its place", () => {
   const site = { name: "site", path: "/site" };
   const shop = { name: "shop", path: "/shop" };

@@ -1,4 +1,4 @@
-import { displayNameForPath, workspaceKey } from "../../../../shared/paths.ts";
+import { commandWorkspaceKey, displayNameForPath } from "../../../../shared/paths.ts";
 import type { RecentProject } from "../../../../shared/workspace/workspace-context.ts";
 import { defaultWorkspacePathForBootstrap } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
@@ -12,20 +12,20 @@ import { persistProjectMeta, placeOf, projectMeta } from "../marks-store.ts";
 export function sidebarProjects(includeUnstartedProjects = false): RecentProject[] {
   const { recentProjects = [], recentSessions = [] } = state.bootstrap ?? {};
   const projects = [...recentProjects];
-  const listed = new Set(recentProjects.map(({ path }) => workspaceKey(path)));
+  const listed = new Set(recentProjects.map(({ path }) => commandWorkspaceKey(path)));
   const worked = new Set<string>();
   for (const { workspacePath, workspaceName } of recentSessions) {
-    const key = workspaceKey(workspacePath);
+    const key = commandWorkspaceKey(workspacePath);
     worked.add(key);
     if (key === "" || listed.has(key)) continue;
     listed.add(key);
     projects.push({ path: workspacePath.trim(), name: workspaceName || displayNameForPath(workspacePath) });
   }
 
-  const defaultKey = workspaceKey(defaultWorkspacePathForBootstrap(state.bootstrap));
+  const defaultKey = commandWorkspaceKey(defaultWorkspacePathForBootstrap(state.bootstrap));
   const kept = new Map<string, RecentProject>();
   for (const project of projects) {
-    const key = workspaceKey(project.path);
+    const key = commandWorkspaceKey(project.path);
     const isStarted = includeUnstartedProjects || project.hasSession !== false || worked.has(key);
     if (key === "" || key === defaultKey || kept.has(key) || !isStarted) continue;
     if (!projectMeta(project.path).removed) kept.set(key, project);
@@ -33,12 +33,26 @@ export function sidebarProjects(includeUnstartedProjects = false): RecentProject
   const shown = [...kept.values()];
   // A folder keeps its place once it was shown, also when work in another one changes the host's order.
   if (!includeUnstartedProjects) ensureWorkspaceOrder(shown.map(({ path }) => path));
-  return shown.sort(compareWorkspaceGroups);
+  return namedApart(shown.sort(compareWorkspaceGroups));
+}
+
+/** Where several have one name, as much of the path is shown as tells them apart. */
+function namedApart(projects: RecentProject[]): RecentProject[] {
+  const byName = Map.groupBy(projects, ({ name }) => name);
+  const end = (path: string, parts: number) => path.split(/[\\/]/).filter(Boolean).slice(-parts).join("/");
+  return projects.map((project) => {
+    const { name, path } = project;
+    const namesakes = byName.get(name)?.filter((other) => other !== project) ?? [];
+    if (namesakes.length === 0) return project;
+    let parts = 2;
+    while (parts < path.length && namesakes.some((other) => end(other.path, parts) === end(path, parts))) parts += 1;
+    return { ...project, name: end(path, parts) };
+  });
 }
 
 export function projectSummaryForPath(path: string): RecentProject | undefined {
-  const key = workspaceKey(path);
-  return key === "" ? undefined : sidebarProjects(true).find((project) => workspaceKey(project.path) === key);
+  const key = commandWorkspaceKey(path);
+  return key === "" ? undefined : sidebarProjects(true).find((project) => commandWorkspaceKey(project.path) === key);
 }
 
 /** Gives workspaces that have no place yet the places before all others. */

@@ -1,5 +1,5 @@
 import { draftSessionId } from "../../../../shared/media/revision/identity.ts";
-import { workspaceKey } from "../../../../shared/paths.ts";
+import { commandWorkspaceKey } from "../../../../shared/paths.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import type { ProjectSummary } from "../../../../shared/workspace/workspace-context.ts";
@@ -28,15 +28,15 @@ export interface SidebarSections {
 
 export function sidebarSections(): SidebarSections {
   const { recentSessions = [], defaultWorkspacePath = "" } = state.bootstrap ?? {};
-  const defaultKey = workspaceKey(defaultWorkspacePath);
+  const defaultKey = commandWorkspaceKey(defaultWorkspacePath);
   const listed = recentSessions.filter((thread) => !isStudioDraft(thread) || isViewedSession(thread.id));
   const threads = isSearching()
     ? threadsThatMatch(listed)
     : listed.filter((thread) => !isDramaShot(thread) || isViewedSession(thread.id));
-  const byWorkspace = Map.groupBy(threads, ({ workspacePath }) => workspaceKey(workspacePath) || defaultKey);
+  const byWorkspace = Map.groupBy(threads, ({ workspacePath }) => commandWorkspaceKey(workspacePath) || defaultKey);
   const group = (project: ProjectSummary, isRecent = false): WorkspaceGroup => ({
     project,
-    sessions: sortedThreadSessions(byWorkspace.get(workspaceKey(project.path)) ?? []),
+    sessions: sortedThreadSessions(byWorkspace.get(commandWorkspaceKey(project.path)) ?? []),
     isRecent,
   });
 

@@ -1,4 +1,4 @@
-import { workspaceKey } from "../../../../shared/paths.ts";
+import { commandWorkspaceKey } from "../../../../shared/paths.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { ThreadMeta } from "../../state/sidebar.ts";
 import { state } from "../../state.ts";
@@ -22,7 +22,7 @@ export function sortedThreadSessions(threads: readonly RecentSessionSummary[]): 
 /** Puts a thread first in its workspace, as after work in it. The caller draws. */
 export function promoteSidebarSessionToWorkspaceTop(workspacePath: string, sessionId: string): void {
   const { recentSessions = [], defaultWorkspacePath = "" } = state.bootstrap ?? {};
-  const groupOf = (path: string) => workspaceKey(path) || workspaceKey(defaultWorkspacePath);
+  const groupOf = (path: string) => commandWorkspaceKey(path) || commandWorkspaceKey(defaultWorkspacePath);
   const threads = recentSessions.filter((thread) => groupOf(thread.workspacePath) === groupOf(workspacePath));
   const ids = sortedThreadSessions(threads).map(({ id }) => id);
   if (!ids.includes(sessionId)) ids.push(sessionId);

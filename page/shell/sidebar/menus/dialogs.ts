@@ -6,6 +6,7 @@ import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";
+import { projectSummaryForPath } from "../arrange/projects.ts";
 import { threadTitle } from "../arrange/thread-labels.ts";
 import { t } from "../texts.ts";
 import { handleDeleteThread, handleRemoveProject, handleRenameThread, projectThreads } from "./thread-changes.ts";
@@ -74,7 +75,10 @@ function titleOf(sessionId: string): string | undefined {
 }
 
 function removeDialog(path: string): TemplateResult {
-  const values = { name: displayNameForPath(path), count: projectThreads(path).length };
+  const values = {
+    name: projectSummaryForPath(path)?.name ?? displayNameForPath(path),
+    count: projectThreads(path).length,
+  };
   return html`<h2>${t("project.remove")}</h2>
     <p>${t("dialog.removeProject", values)}</p>
     ${dangerousActions(t("dialog.remove"), () => handleRemoveProject(path))}`;
