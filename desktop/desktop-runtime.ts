@@ -121,6 +121,10 @@ export interface DesktopWindow {
   readonly frameLoaded: Signal;
   readonly failedLoading: Signal<{ code: string; description: string; address: string }>;
   readonly consoleMessage: Signal<{ level: string; message: string }>;
+  /**
+   * The page's process has died; the page can be loaded again. When only that of a frame dies, the frame's element gets
+   * a "crash" event instead.
+   */
   readonly processGone: Signal<string>;
   readonly isDestroyed: boolean;
   readonly isMinimized: boolean;

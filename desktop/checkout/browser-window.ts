@@ -3,6 +3,7 @@ import { createSignal } from "../../shared/signal.ts";
 import type { Bounds, ChildFrame, DesktopWindow, WindowMode } from "../desktop-runtime.ts";
 import { CloseGuard } from "./close-guard.ts";
 import { servedAddress } from "./pages/addresses.ts";
+import { outliveCrashes, tellOfDeadFrames } from "./pages/crashes.ts";
 import type { LargeAnswers } from "./pages/large-answers.ts";
 import { pathOfBlob, withBlobsRead } from "./pages/large-bytes.ts";
 import { holdsLongText, pack } from "./pages/parcel.ts";
@@ -87,7 +88,8 @@ export class BrowserWindow implements DesktopWindow {
         () => undefined,
       );
     });
-    page.on("crash", () => this.processGone.emit("crashed"));
+    outliveCrashes(page);
+    devtools.on("Inspector.targetCrashed", () => this.processGone.emit("crashed"));
     page.once("close", () => this.leave());
   }
 
@@ -99,7 +101,11 @@ export class BrowserWindow implements DesktopWindow {
     const bounds = { x: x ?? 0, y: y ?? 0, width, height };
     const window = new BrowserWindow(page, devtools, windowId, bounds, options, packLarge);
     const topFrameId = (await devtools.send("Page.getFrameTree")).frameTree.frame.id;
-    await Promise.all([window.followConsole(topFrameId), window.closeGuard.followNavigations(devtools, topFrameId)]);
+    await Promise.all([
+      window.followConsole(topFrameId),
+      window.closeGuard.followNavigations(devtools, topFrameId),
+      tellOfDeadFrames(devtools),
+    ]);
     return window;
   }
 
@@ -265,12 +271,13 @@ export class BrowserWindow implements DesktopWindow {
     this.closed.emit();
   }
 
-  /** A page that reloads or closes breaks off what was asked of it; anything else is worth a line. */
+  /** A page that reloads, closes or dies breaks off what was asked of it; anything else is worth a line. */
   private async attempt(work: Promise<unknown>): Promise<void> {
     try {
       await work;
     } catch (error) {
-      if (!this.isDestroyed && !/closed|destroyed|navigat/i.test((error as Error).message)) console.error(error);
+      if (!this.isDestroyed && !/closed|crashed|destroyed|navigat/i.test((error as Error).message))
+        console.error(error);
     }
   }
 }

@@ -87,6 +87,13 @@ test("a guarded window closes only when the guard agrees, and reloads without as
   expect(outcome).toEqual({ afterReload: 0, textAfterRefusal: "Work", questions: 2 });
 });
 
+test("a frame that dies leaves its page running and tells it, and a page that died can be loaded again", {
+  timeout: 180_000,
+}, () => {
+  const outcome = outcomeOf("dead-processes.fixture.ts", mkdtempSync(join(tmpdir(), "desktop-")));
+  expect(outcome).toEqual({ heard: true, reason: "crashed", afterwards: "Alive" });
+});
+
 test("a page that the browser opened by itself at its start is closed, and never taken for the window", {
   timeout: 180_000,
 }, () => {

@@ -33,6 +33,19 @@ test("each document runs in a window of its own without an origin, and only the 
   expect(frame.post("hello")).toBe(false);
 });
 
+test("a document whose process has died is cleared and told apart from one that went elsewhere", async () => {
+  const frame = createSandboxedFrame("Preview");
+  document.body.append(frame.dom);
+  const left = vi.fn();
+  frame.onLeave(left);
+  frame.show(echo("dies"));
+  await new Promise((resolve) => frame.onMessage(resolve));
+  const outer = frame.dom.querySelector("iframe")!;
+  outer.contentDocument!.querySelector("iframe")!.dispatchEvent(new Event("crash"));
+  expect(left).toHaveBeenCalledExactlyOnceWith("crashed");
+  expect(frame.post("anybody?")).toBe(false);
+});
+
 test("the browser's own keys and menu do nothing in the document, while the keys that edit text work", async () => {
   const frame = createSandboxedFrame("Preview");
   document.body.append(frame.dom);

@@ -1,6 +1,9 @@
 import { createSignal } from "../../shared/signal.ts";
 import "./sandboxed-frame.css";
 
+/** It tried to go to another address, which its surroundings forbid, or its process died, as by filling the memory. */
+export type LeaveCause = "navigated" | "crashed";
+
 /** Shows foreign HTML with its scripts running, without an origin and out of reach of the bridge. */
 export interface SandboxedFrame {
   /** Give it a size; the document fills it. Moving it in the page counts as leaving. */
@@ -10,8 +13,8 @@ export interface SandboxedFrame {
   clear(): void;
   /** Called when the document has loaded, with its pictures and scripts. One that hangs never does: set a time limit. */
   onLoad(listener: () => void): () => void;
-  /** Called when a loaded document has tried to go to another address, which its surroundings forbid. It is cleared. */
-  onLeave(listener: () => void): () => void;
+  /** Called when the document can't be shown any more. It is cleared. */
+  onLeave(listener: (cause: LeaveCause) => void): () => void;
   /** Called with what the document posts to its parent. That is foreign input: check it. */
   onMessage(listener: (data: unknown) => void): () => void;
   /** Returns false if no document is shown. */
@@ -34,7 +37,7 @@ const surroundings = `<!doctype html>
 export function createSandboxedFrame(title: string): SandboxedFrame {
   const dom = Object.assign(document.createElement("div"), { className: "sandboxed-frame" });
   const loaded = createSignal();
-  const left = createSignal();
+  const left = createSignal<LeaveCause>();
   const messages = createSignal<unknown>();
   let shown: { outer: HTMLIFrameElement; frame: HTMLIFrameElement; listening: AbortController } | undefined;
 
@@ -56,20 +59,22 @@ export function createSandboxedFrame(title: string): SandboxedFrame {
       else loaded.emit();
     }
     addEventListener("message", receive, { signal: listening.signal });
-    function leave(): void {
+    function leave(cause: LeaveCause): void {
       clear();
-      left.emit();
+      left.emit(cause);
     }
     outer.addEventListener("load", () => {
       // It loads again when it has moved in the page.
-      if (frame.parentNode) return leave();
+      if (frame.parentNode) return leave("navigated");
       outer.contentDocument!.body.append(frame);
     });
     // The first load is the frame's own page, and the second the document.
     let loads = 0;
     frame.addEventListener("load", () => {
-      if (++loads > 2) leave();
+      if (++loads > 2) leave("navigated");
     });
+    // The desktop sends it.
+    frame.addEventListener("crash", () => leave("crashed"));
     dom.append(outer);
   }
 

@@ -163,7 +163,13 @@ export class MainWindow {
     window.failedLoading.on(({ code, description, address }) =>
       writeDebugLog(`Renderer did-fail-load: code=${code} desc=${description} url=${address}`),
     );
-    window.processGone.on((reason) => writeDebugLog(`Renderer process gone: ${reason}`));
+    window.processGone.on((reason) => {
+      writeDebugLog(`Renderer process gone: ${reason}`);
+      // A page that dies before it is ready would do so for ever.
+      if (!this.rendererReady) return;
+      this.setRendererReady(false);
+      void window.load(this.pageAddress);
+    });
   }
 
   private setRendererReady(ready: boolean): void {

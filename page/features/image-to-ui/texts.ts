@@ -73,6 +73,7 @@ export const t = defineTexts({
     "en-US": "Upload screenshots or write a description, or open a project.",
   },
   generating: { "zh-CN": "正在生成 UI 项目", "en-US": "Generating the page" },
+  pageCrashed: { "zh-CN": "页面已崩溃", "en-US": "The page has crashed" },
   needsWindow: { "zh-CN": "此页面需要在交互预览中运行", "en-US": "This page runs in a window of its own" },
   needsWindowText: {
     "zh-CN": "页面内容由脚本框架绘制，打开后即可查看和操作。",

@@ -4,7 +4,7 @@ import { safePreview } from "./safe-preview.ts";
 // A scroll bar would narrow a phone.
 const withoutScrollBar = "<style>html { scrollbar-width: none }</style>";
 
-export interface PreviewFrame extends Pick<SandboxedFrame, "dom"> {
+export interface PreviewFrame extends Pick<SandboxedFrame, "dom" | "onLeave"> {
   /** Showing the same page again changes nothing; null empties the frame. */
   show(html: string | null): void;
 }
@@ -21,7 +21,7 @@ export function createPreviewFrame(title: string): PreviewFrame {
     else frame.show(withoutWaiting(safePreview(html)) + withoutScrollBar);
   }
 
-  return { dom: frame.dom, show };
+  return { dom: frame.dom, onLeave: frame.onLeave, show };
 }
 
 /** A style sheet that is slow to come would keep the whole page blank. */

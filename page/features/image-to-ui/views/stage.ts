@@ -32,6 +32,12 @@ export function createStage(workbench: Workbench): Stage {
   const frame = createPreviewFrame(t("preview"));
   const codeView = createCodeView(workbench);
   let judged = { html: "", needsWindow: false };
+  let crashed: string | undefined;
+  frame.onLeave((cause) => {
+    if (cause !== "crashed") return;
+    crashed = workbench.html;
+    workbench.changed();
+  });
 
   function needsWindow(): boolean {
     if (judged.html !== workbench.html) {
@@ -44,7 +50,8 @@ export function createStage(workbench: Workbench): Stage {
     const { revision, tab, tools, viewport } = workbench;
     if (!revision) return emptyStage(workbench);
     const { width, height } = viewports[viewport];
-    const showsNotice = tab === "preview" && !tools.capture && needsWindow();
+    const isCrashed = crashed === workbench.html;
+    const showsNotice = tab === "preview" && !tools.capture && (isCrashed || needsWindow());
     // The frame stays in its place, since a frame that is moved loads its page again.
     return html`<div
         class="image-to-ui-page"
@@ -53,7 +60,19 @@ export function createStage(workbench: Workbench): Stage {
       >
         <div class="page">${frame.dom}${tools.capture ? regionPicker(workbench) : nothing}</div>
       </div>
-      ${tab === "code" ? codeView.dom : nothing} ${showsNotice ? interactionNotice(workbench) : nothing}`;
+      ${tab === "code" ? codeView.dom : nothing} ${showsNotice ? (isCrashed ? crashNotice() : interactionNotice(workbench)) : nothing}`;
+  }
+
+  function crashNotice() {
+    const loadAgain = () => {
+      crashed = undefined;
+      workbench.changed();
+    };
+    return studioPlace({
+      icon: "alert-triangle",
+      title: t("pageCrashed"),
+      action: { label: t("retry"), run: loadAgain },
+    });
   }
 
   return {
@@ -63,7 +82,7 @@ export function createStage(workbench: Workbench): Stage {
       codeView.update();
       const { revision, tab, html: page } = workbench;
       if (!revision) frame.show(null);
-      else if (tab === "preview") frame.show(needsWindow() ? null : page);
+      else if (tab === "preview") frame.show(page === crashed || needsWindow() ? null : page);
     },
   };
 }

@@ -52,7 +52,7 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
   const stage = createStage(studio, actions.choosePicture);
 
   studio.frame.onLoad(() => previewLoaded(studio));
-  studio.frame.onLeave(() => previewLeft(studio));
+  studio.frame.onLeave((cause) => previewLeft(studio, cause));
   studio.frame.onMessage((data) => receiveEditorMessage(studio, data));
   picker.addEventListener("change", () => {
     const file = picker.files?.[0];

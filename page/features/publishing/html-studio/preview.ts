@@ -1,5 +1,6 @@
 import { isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import type { LeaveCause } from "../../../preview-frame/sandboxed-frame.ts";
 import { readStudioPage } from "./editor/preview-document.ts";
 import type { Studio } from "./studio.ts";
 import type { TextKey } from "./texts.ts";
@@ -89,8 +90,8 @@ export function previewLoaded(studio: Studio): void {
   studio.say();
 }
 
-export function previewLeft(studio: Studio): void {
-  fail(studio, "pageLeft");
+export function previewLeft(studio: Studio, cause: LeaveCause): void {
+  fail(studio, cause === "crashed" ? "pageCrashed" : "pageLeft");
 }
 
 function giveUpWaiting(studio: Studio): void {

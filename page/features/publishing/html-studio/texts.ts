@@ -146,6 +146,7 @@ export const t = defineTexts({
     "zh-CN": "这张图片已不在页面上，请重新选择。",
     "en-US": "That picture is no longer on the page. Select one again.",
   },
+  pageCrashed: { "zh-CN": "页面已崩溃，请重新加载。", "en-US": "The page has crashed. Load it again." },
   pageLeft: {
     "zh-CN": "页面自己跳转到了别处，无法继续编辑。",
     "en-US": "The page went to another address and can't be edited any more.",
