@@ -7,7 +7,12 @@ import { enrichLibraryEntries } from "./library/knowledge-facts.ts";
 import { readMeetingMediaPermissions } from "./media-permissions.ts";
 import { noteWork, requireMeetingDir } from "./meeting-folder.ts";
 import { resultOf } from "./results.ts";
-import { readMeetingSummarySource, renameMeetingSummary, saveMeetingSummarySource } from "./summary/summary-file.ts";
+import {
+  forgetMeetingSummary,
+  readMeetingSummarySource,
+  renameMeetingSummary,
+  saveMeetingSummarySource,
+} from "./summary/summary-file.ts";
 
 export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHost): void {
   const { meetingRecordings: recordings, meetingLibrary: library, knowledgeBaseVaultDir: vaultDir } = host;
@@ -33,7 +38,11 @@ export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHo
       if (renamed.ok) await renameMeetingSummary(vaultDir, request.meetingDir, renamed).catch(console.warn);
       return renamed;
     },
-    meetingLibraryDelete: library.deleteMeeting,
+    async meetingLibraryDelete(request) {
+      const deleted = await library.deleteMeeting(request);
+      if (deleted.ok) await forgetMeetingSummary(vaultDir, request.meetingDir).catch(console.warn);
+      return deleted;
+    },
     meetingLibraryImport: library.importAudio,
     meetingLibraryReadAudio: library.readAudio,
 

@@ -1,11 +1,16 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { createTestFolder } from "../../test-folder.fixture.ts";
-import { readSourceManifest } from "../knowledge/sources/source-manifest.ts";
+import { readSourceManifest, updateSourceManifest } from "../knowledge/sources/source-manifest.ts";
 import { planSummaryChunks } from "./summary/chunks.ts";
 import { type SummaryInput, summarizeMeetingToSource } from "./summary/summarize-meeting.ts";
-import { readMeetingSummarySource, renameMeetingSummary, saveMeetingSummarySource } from "./summary/summary-file.ts";
+import {
+  forgetMeetingSummary,
+  readMeetingSummarySource,
+  renameMeetingSummary,
+  saveMeetingSummarySource,
+} from "./summary/summary-file.ts";
 
 function openVault() {
   const vaultDir = createTestFolder();
@@ -91,6 +96,24 @@ test("a summary goes by the new name of its meeting until it is filed", async ()
   expect(await readMeetingSummarySource(vaultDir, sourceId)).toMatchObject(kept);
   const file = join(vaultDir, ".sources", "normalized", `${sourceId}.md`);
   expect(readFileSync(file, "utf8")).toContain("# 发布会\n");
+});
+
+test("a new meeting leaves the filed minutes of an earlier one of the same name alone", async () => {
+  const { vaultDir, summarize, sources } = openVault();
+  const { sourceId } = await summarize({ transcript: "last week" });
+  writeFileSync(join(vaultDir, "minutes.md"), "");
+  await updateSourceManifest(vaultDir, ([first]) => [{ ...first!, promotedArticleId: "minutes" }]);
+  await summarize();
+  expect(await sources()).toMatchObject([{ sourceId, promotedArticleId: "minutes" }, { previousArticleId: null }]);
+});
+
+test("a deleted meeting leaves neither its transcript nor minutes that could still be filed", async () => {
+  const { vaultDir, summarize, sources } = openVault();
+  await summarize();
+  await renameMeetingSummary(vaultDir, "/meetings/周会", { meetingDir: "/meetings/发布会", name: "发布会" });
+  await forgetMeetingSummary(vaultDir, "/meetings/发布会");
+  expect(await sources()).toEqual([]);
+  for (const folder of ["normalized", "originals"]) expect(readdirSync(join(vaultDir, ".sources", folder))).toEqual([]);
 });
 
 test("a source that is added while the model works stays in the manifest", async () => {

@@ -1,5 +1,5 @@
 import { rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { join } from "node:path";
 import {
   MEETING_ARTICLE_ID_PREFIX,
   parseExtractedMeetingDate,
@@ -10,7 +10,7 @@ import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { dayLabel } from "../../../../shared/text/time-labels.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
-import { readNormalizedFile, removeSourceNormalizerArtifacts } from "../../knowledge/sources/normalized-file.ts";
+import { readNormalizedFile } from "../../knowledge/sources/normalized-file.ts";
 import { readSourceManifest, sourcesFolder, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
 import { buildSourceId, type KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
 import { slugForArticle } from "../../knowledge/vault/article-id.ts";
@@ -19,7 +19,7 @@ import { Refusal } from "../results.ts";
 import { type Checkpoint, openCheckpoint } from "./checkpoint.ts";
 import { MEETING_SUMMARY_CHUNK_CHARS, planSummaryChunks } from "./chunks.ts";
 import { buildMeetingDateExtractionPrompt, buildMeetingSummaryPrompt, buildMergeSummariesPrompt } from "./prompts.ts";
-import { isReadySummary, writeSummaryFile } from "./summary-file.ts";
+import { isReadySummary, originalPath, removeSummaryFiles, writeSummaryFile } from "./summary-file.ts";
 
 export type Stage = { phase: "part"; index: number; total: number } | { phase: "merge" | "date" };
 
@@ -87,10 +87,7 @@ export async function summarizeMeetingToSource(input: SummaryInput): Promise<New
     await writeSummaryFile(vaultDir, record, meetingDate, summary);
     return withRecord(sources, replaced, record);
   });
-  if (replaced && replaced.sourceId !== sourceId) {
-    await removeSourceNormalizerArtifacts(vaultDir, replaced);
-    await rm(originalPath(vaultDir, replaced.sourceId), { force: true });
-  }
+  if (replaced && replaced.sourceId !== sourceId) await removeSummaryFiles(vaultDir, replaced);
   await checkpoint.remove();
   return {
     sourceId,
@@ -142,12 +139,10 @@ async function recordFailure(input: SummaryInput, sourceId: string, reason: stri
 
 const failedFolder = (vaultDir: string) => join(sourcesFolder(vaultDir), "failed");
 
-const originalPath = (vaultDir: string, sourceId: string) =>
-  join(sourcesFolder(vaultDir), "originals", `${basename(sourceId)}.md`);
-
+/** A filed summary of the same folder may be that of an earlier meeting, whose folder was moved or deleted outside. */
 const findReplaced = ({ previousSourceId, meetingDir }: SummaryInput, sources: readonly KnowledgeSourceRecord[]) =>
   sources.find(({ sourceId }) => sourceId === previousSourceId) ??
-  sources.find(({ originalPath }) => originalPath === meetingDir);
+  sources.find(({ originalPath, promotedArticleId }) => originalPath === meetingDir && !promotedArticleId);
 
 function withRecord(
   sources: readonly KnowledgeSourceRecord[],

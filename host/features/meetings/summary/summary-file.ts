@@ -1,4 +1,5 @@
 // A summary is a source of the knowledge base, which the user can edit until it is promoted.
+import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { MEETING_ARTICLE_ID_PREFIX } from "../../../../shared/knowledge/meeting-article-id.ts";
 import type { MeetingResult, MeetingSummary } from "../../../../shared/meetings/records.ts";
@@ -6,8 +7,12 @@ import { isText } from "../../../../shared/rules.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
-import { NORMALIZED_SOURCE_NOTICE, readNormalizedFile } from "../../knowledge/sources/normalized-file.ts";
-import { readSourceManifest, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
+import {
+  NORMALIZED_SOURCE_NOTICE,
+  readNormalizedFile,
+  removeSourceNormalizerArtifacts,
+} from "../../knowledge/sources/normalized-file.ts";
+import { readSourceManifest, sourcesFolder, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
 import type { KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
 import { slugForArticle } from "../../knowledge/vault/article-id.ts";
 import { Refusal, resultOf } from "../results.ts";
@@ -76,7 +81,9 @@ export async function renameMeetingSummary(
 ): Promise<void> {
   await updateSourceManifest(vaultDir, async (sources) => {
     const record = sources.find(({ originalPath }) => originalPath === from);
-    if (!isReadySummary(record) || record.promotedArticleId) return null;
+    if (!record) return null;
+    if (!isReadySummary(record) || record.promotedArticleId)
+      return sources.with(sources.indexOf(record), { ...record, originalPath: to.meetingDir });
     const { data, body } = await readNormalizedFile(vaultDir, record);
     const { suggestedArticleId: id } = record;
     const renamed = {
@@ -90,4 +97,25 @@ export async function renameMeetingSummary(
     await writeSummaryFile(vaultDir, renamed, isText(date) ? date : "", body, edited === true);
     return sources.with(sources.indexOf(record), renamed);
   });
+}
+
+/** Of a deleted meeting, with its transcript. An article that was made of it stays. */
+export async function forgetMeetingSummary(vaultDir: string, meetingDir: string): Promise<void> {
+  const isOfMeeting = ({ kind, originalPath }: KnowledgeSourceRecord) =>
+    kind === "meeting" && originalPath === meetingDir;
+  let forgotten: KnowledgeSourceRecord[] = [];
+  await updateSourceManifest(vaultDir, (sources) => {
+    forgotten = sources.filter(isOfMeeting);
+    return forgotten.length > 0 ? sources.filter((source) => !isOfMeeting(source)) : null;
+  });
+  for (const record of forgotten) await removeSummaryFiles(vaultDir, record);
+}
+
+/** Where the transcript lies that was summarized. */
+export const originalPath = (vaultDir: string, sourceId: string) =>
+  join(sourcesFolder(vaultDir), "originals", `${basename(sourceId)}.md`);
+
+export async function removeSummaryFiles(vaultDir: string, record: KnowledgeSourceRecord): Promise<void> {
+  await removeSourceNormalizerArtifacts(vaultDir, record);
+  await rm(originalPath(vaultDir, record.sourceId), { force: true });
 }

@@ -19,8 +19,9 @@ export const t = defineTexts({
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   deleteQuestion: { "zh-CN": "删除这条录音？", "en-US": "Delete this recording?" },
   deleteCopy: {
-    "zh-CN": "《{name}》的音频和转写文本会被永久删除，无法恢复。知识库里的总结和原文不受影响。",
-    "en-US": "The audio and transcript of “{name}” will be deleted for good. What is in the knowledge base stays.",
+    "zh-CN": "《{name}》的音频、转写文本和尚未入库的总结会被永久删除，无法恢复。已经入库的总结会保留。",
+    "en-US":
+      "The audio, transcript and unfiled summary of “{name}” will be deleted for good. What is in the knowledge base stays.",
   },
   deleteBusy: {
     "zh-CN": "已有删除任务进行中，请稍候再试",
