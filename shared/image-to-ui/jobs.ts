@@ -8,6 +8,7 @@ export const IMAGE_TO_UI_CODES = [
   "runtime_unavailable",
   "connection_required",
   "generation_failed",
+  "charge_unknown",
   "provider_blocked",
   "provider_interrupted",
   "provider_unavailable",

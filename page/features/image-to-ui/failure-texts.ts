@@ -38,6 +38,10 @@ const codes = defineTexts<ImageToUiCode>({
     "zh-CN": "生成未完成，素材和已有版本均已保留。",
     "en-US": "The page wasn't finished. Your pictures and versions are kept.",
   },
+  charge_unknown: {
+    "zh-CN": "图片没有送达，但可能已经扣费。请先查看账单，不要重复提交。",
+    "en-US": "The picture didn't arrive, but may have been charged. Check your bill before you order it again.",
+  },
   provider_blocked: {
     "zh-CN": "模型服务拦截了本次生成，请调整输入内容后再试。",
     "en-US": "The model service refused this content. Change it and try again.",

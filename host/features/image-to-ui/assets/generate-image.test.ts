@@ -69,23 +69,28 @@ test("nothing is ordered without consent, or from another account than the user 
 });
 
 test.each([
-  ["a refusal", async () => refusal(400, "content_policy", "No.")],
+  ["a refusal", async () => refusal(429, "limited", "Later."), "generation_failed"],
+  ["a cut connection", async () => ({ status: 200, cut: true })],
+  ["a broken gateway", async () => refusal(502, "oops", "Oops.")],
   ["a redirect", async () => ({ status: 302, headers: { location: "https://example.com/" }, body: "" })],
   ["two pictures", async () => json({ data: [{}, {}] })],
   ["a page in place of JSON", async () => ({ status: 200, headers: {}, body: "<html>" })],
   ["a GIF", async () => json({ data: [{ b64_json: await base64(draw(2, 2).gif()) }] })],
   ["too many pixels", async () => json({ data: [{ b64_json: await base64(draw(8192, 4000).png()) }] })],
-])("%s fails the picture", async (_, answer) => {
-  const { generator, gateway } = await open();
-  gateway.scriptAnswers("/v1/images/generations", await answer());
-  await expect(generator.generate({ prompt: "A cat" })).rejects.toMatchObject({ code: "generation_failed" });
-});
+])(
+  "%s fails the picture, and unless it was refused the user hears of a possible charge",
+  async (...[, answer, code]) => {
+    const { generator, gateway } = await open();
+    gateway.scriptAnswers("/v1/images/generations", await answer());
+    await expect(generator.generate({ prompt: "A cat" })).rejects.toMatchObject({ code: code ?? "charge_unknown" });
+  },
+);
 
 test("a cancel ends the wait for the gateway, and so does the time limit", async () => {
   const { generator, gateway } = await open({ timeoutMs: 200 });
   const held = { ...json({ data: [] }), heldUntil: new Promise<void>(() => {}) };
   gateway.scriptAnswers("/v1/images/generations", held, held);
-  await expect(generator.generate({ prompt: "A cat" })).rejects.toMatchObject({ code: "generation_failed" });
+  await expect(generator.generate({ prompt: "A cat" })).rejects.toMatchObject({ code: "charge_unknown" });
   const user = new AbortController();
   const onRequestStarted = () => user.abort();
   await expect(generator.generate({ prompt: "A cat", signal: user.signal, onRequestStarted })).rejects.toMatchObject({

@@ -2,7 +2,8 @@
 import { createHash } from "node:crypto";
 import { velmoraSite } from "../../../../shared/account/sites.ts";
 import { isNonBlank, isRecord, isText } from "../../../../shared/rules.ts";
-import { codeOf, ImageToUiError } from "../failure.ts";
+import { connectionFailure } from "../../../providers/provider-errors.ts";
+import { ImageToUiError } from "../failure.ts";
 import type { ImageToUiAccount, ImageToUiCredential } from "../models/runtime-port.ts";
 import { readBounded } from "./bounded-read.ts";
 import { failed, hasRasterSignature, normalizeImage, validateReference } from "./picture-checks.ts";
@@ -66,9 +67,13 @@ export class PictureRefusedError extends ImageToUiError {
   }
 }
 
+/** After any other failure the gateway may have drawn the picture, and charged it. */
+const isRefusal = (status: number) => status >= 400 && status < 500 && status !== 408;
+
 /** A request that is wrong in itself, unlike one that the account, the load or the time of day has refused. */
 const isFinalRefusal = (status: number) => status === 400 || status === 422 || status === 451;
 
+const chargeUnknown = (message: string, cause?: unknown) => new ImageToUiError("charge_unknown", message, { cause });
 const connectionRequired = (message: string) => new ImageToUiError("connection_required", message);
 
 export function createImageToUiImageGenerator(options: ImageGeneratorOptions): ImageToUiImageGenerator {
@@ -134,18 +139,21 @@ export function createImageToUiImageGenerator(options: ImageGeneratorOptions): I
       : generationRequest(prompt);
     const answer = await send(`${origin}${request.path}`, { ...request, apiKey: credential.apiKey }, signal, timeout);
     requireRunning();
-    const picture = readPicture(answer);
-    const png = await validateImage(picture).catch((error) => {
-      throw failed("The picture can't be used", error);
+    const png = await usablePicture(answer).catch((error) => {
+      throw chargeUnknown("The picture can't be used", error);
     });
-    if (!Buffer.isBuffer(png) || png.length === 0 || png.length > MAX_PNG_BYTES)
-      throw failed("The picture is too large");
     return {
       data: png.toString("base64"),
       mimeType: "image/png",
       name: "generated-asset.png",
       sha256: createHash("sha256").update(png).digest("hex"),
     };
+  }
+
+  async function usablePicture(answer: string): Promise<Buffer> {
+    const png = await validateImage(readPicture(answer));
+    if (Buffer.isBuffer(png) && png.length > 0 && png.length <= MAX_PNG_BYTES) return png;
+    throw failed("The picture is too large");
   }
 
   async function send(
@@ -155,24 +163,27 @@ export function createImageToUiImageGenerator(options: ImageGeneratorOptions): I
     timeout: AbortSignal,
   ): Promise<string> {
     const either = AbortSignal.any([signal, timeout]);
+    let response: Response;
     try {
-      const response = await (fetchImpl ?? fetch)(address, {
+      response = await (fetchImpl ?? fetch)(address, {
         method: "POST",
         headers: { accept: "application/json", ...headers, authorization: `Bearer ${apiKey}` },
         body,
         redirect: "error",
         signal: either,
       });
-      if (!response.ok || response.redirected || response.type === "opaque") {
-        void response.body?.cancel().catch(() => {});
-        const message = `The gateway answers ${response.status}`;
-        throw isFinalRefusal(response.status) ? new PictureRefusedError(message) : failed(message);
+      if (response.ok && !response.redirected && response.type !== "opaque") {
+        return await readBounded(response, either, timeout);
       }
-      return await readBounded(response, either, timeout);
     } catch (error) {
       if (signal.aborted) throw new ImageToUiError("cancelled", "The picture was cancelled", { cause: error });
-      throw codeOf(error) ? error : failed("The gateway can't be reached", error);
+      if (connectionFailure(error) === "unreachable") throw failed("The gateway can't be reached", error);
+      throw chargeUnknown("The gateway's answer is lost", error);
     }
+    void response.body?.cancel().catch(() => {});
+    const message = `The gateway answers ${response.status}`;
+    if (isFinalRefusal(response.status)) throw new PictureRefusedError(message);
+    throw isRefusal(response.status) ? failed(message) : chargeUnknown(message);
   }
 
   return {

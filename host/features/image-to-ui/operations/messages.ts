@@ -14,6 +14,7 @@ const messages: Record<ImageToUiCode, string> = {
   runtime_unavailable: "Tessarin 运行环境尚未就绪，请先安装。",
   connection_required: "生成服务尚未就绪，请先连接 Velmora 账户。",
   generation_failed: "生成未完成，素材和已有版本均已保留。",
+  charge_unknown: "图片没有送达，但可能已经扣费。请先查看账单，不要重复提交。",
   provider_blocked: "模型服务拦截了本次生成，请调整输入内容后再试。",
   provider_interrupted: PROVIDER_MESSAGES.provider_interrupted!,
   provider_unavailable: PROVIDER_MESSAGES.provider_unavailable!,
