@@ -11,7 +11,7 @@ import { failureMessage, failureWithoutKey, requestFailure } from "../transport/
 import { providerAddress } from "../wire/provider-address.ts";
 import { readImageAnswer } from "./image-answer.ts";
 
-const imageModel = "gpt-image-2";
+export const imageModel = "gpt-image-2";
 const timeoutMs = 300_000;
 /** Holds the largest image in base64. */
 const MAX_ANSWER_BYTES = 48 * 1024 * 1024;

@@ -46,10 +46,11 @@ test("a new text takes no press in its first moment", async () => {
   expect(confirm).toHaveBeenCalledOnce();
 });
 
-test("the button of paid pictures tells of work only once they are ordered", async () => {
+test("paid pictures tell what is ordered, and of work only once they are", async () => {
   const card = mount({ confirm: () => new Promise(() => {}) });
-  const pictures = approval({ kind: "image_gen", editableText: "a cat" });
+  const pictures = approval({ kind: "image_gen", editableText: "a cat", detail: "gpt-image-2, 1024x1024" });
   card.render(pictures, true);
+  await expect.element(page.getByText("gpt-image-2, 1024x1024")).toBeVisible();
   const generate = page.getByRole("button", { name: "生成", exact: true });
   await expect.element(generate).toBeDisabled();
   card.render(pictures);

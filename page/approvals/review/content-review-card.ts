@@ -134,6 +134,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     root.ariaLabel = t("card");
     draw(
       html`<h2>${headingOf(approval)}</h2>
+        ${approval.kind === "image_gen" ? html`<p class="order">${approval.detail}</p>` : nothing}
         ${draft.editor}
         <footer>
           <p role="status">${objection || draft.error}</p>

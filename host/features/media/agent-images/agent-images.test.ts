@@ -57,6 +57,7 @@ test("a batch is drawn as the user edited it, one failure spares the rest, and t
   );
   expect(thread.approval()).toMatchObject({
     title: "确认 2 张生图提示词",
+    detail: expect.stringContaining("模型 gpt-image-2，尺寸 1024x1024 / 1536x864"),
     editableText: "# 1\nSun\n\n---\n\n# 2\nMoon",
   });
   expect(thread.orders()).toEqual([]);

@@ -20,6 +20,7 @@ import { saveAndRespond } from "../../../permissions/approvals/thread-updates.ts
 import { approvedToolCalls } from "../../../permissions/gate/commands/command-kinds.ts";
 import { linkContentReviewDocument } from "../../../permissions/reviews/review-document-block.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
+import { imageModel } from "../../../providers/web-routes/image-requests.ts";
 import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
 import { cardTexts } from "./card-texts.ts";
 import { runImageBatch, runSingleImage } from "./run-images.ts";
@@ -127,7 +128,7 @@ function batchQuestion(t: CardText, calls: readonly ToolCallUse[]): Question | n
   if (count < 2) return null;
   return {
     title: t("batch.title", { count }),
-    detail: t("batch.detail", { count }),
+    detail: t("batch.detail", { count, ...factsOf(batchItems) }),
     permissionLabel: t("batch.cost"),
     editableText: buildImageGenBatchEditableText(batchItems),
     editLabel: t("prompts"),
@@ -140,13 +141,18 @@ function singleQuestion(t: CardText, call: ToolCallUse, sourceImagePath: string 
   const size = inputOf(call, "size") || (sourceImagePath ? EDITED_SIZE : GENERATED_SIZE);
   return {
     title: t(`${mode}.title`),
-    detail: t(`${mode}.detail`),
+    detail: t(`${mode}.detail`, factsOf([{ size }])),
     permissionLabel: t(`${mode}.cost`),
     editableText: inputOf(call, "prompt"),
     editLabel: t("prompt"),
     imageGen: { size, filename: inputOf(call, "filename"), mode, ...(sourceImagePath && { sourceImagePath }) },
   };
 }
+
+const factsOf = (images: readonly { size: string }[]) => ({
+  model: imageModel,
+  size: [...new Set(images.map(({ size }) => size))].join(" / "),
+});
 
 /** Empty for an argument that is missing, blank or no text. */
 function inputOf({ input }: ToolCallUse, name: "prompt" | "size" | "filename"): string {
