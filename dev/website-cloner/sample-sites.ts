@@ -33,7 +33,8 @@ const shop = (extra = "") => `<!doctype html><title>Wuyi Tea</title>
 <section class="top"><h1>Leaves from Wuyi</h1><a class="btn" href="/box">Order a box</a><img src="/people/1.svg" width="80"></section>
 <section id="menu"><h2>Teas</h2><div class="card"><img src="/teas/1.svg"><img src="/teas/lit.svg"></div></section>
 <section id="story" style="min-height: 3000px"><h2>Our story</h2><p>${story}</p></section>
-<section id="contact"><h2>Visit us</h2><img loading="lazy" src="/people/1.svg?size=large"></section>
+<section id="contact"><h2>Visit us</h2><img loading="lazy" src="/people/1.svg?size=large">
+  <video src="/film.mp4" poster="/people/1.svg?size=poster"></video></section>
 <footer>© Wuyi Tea. No account required.</footer>
 <div class="cookie-banner" style="position: fixed; inset: auto 0 0; height: 120px; background: black">We use cookies</div>${extra}`;
 

@@ -292,7 +292,7 @@ async function findAssets(blocks, header) {
     // One pixel is a tracker.
     if (isDrawn && rendered.width <= 2 && rendered.height <= 2) return;
     const block = blocks.findIndex((elements) => elements.some((one) => one.contains(element)));
-    const isBackground = !element.matches("img, video, svg");
+    const isBackground = !element.matches("img, video, svg") || source === element.poster;
     assets.push({ source, block, rendered, visible: isDrawn, isBackground, svg });
   }
 

@@ -8,12 +8,12 @@ export const DEFAULT_ASSET_VARIANT_THRESHOLDS = { minSlotArea: 1_600, overlapRat
 
 const areaOf = ({ width, height }: { width: number; height: number }) => width * height;
 
-/** The share of the smaller rectangle that the other covers. */
+/** The share of the larger rectangle that the other covers: a badge on a picture is no state of it. */
 function overlapRatio(a: Rectangle, b: Rectangle): number {
   const width = Math.min(a.left + a.width, b.left + b.width) - Math.max(a.left, b.left);
   const height = Math.min(a.top + a.height, b.top + b.height) - Math.max(a.top, b.top);
-  const smaller = Math.min(areaOf(a), areaOf(b));
-  return width > 0 && height > 0 && smaller > 0 ? (width * height) / smaller : 0;
+  const larger = Math.max(areaOf(a), areaOf(b));
+  return width > 0 && height > 0 ? (width * height) / larger : 0;
 }
 
 function dominates(dominant: AssetVariantInput, candidate: AssetVariantInput): boolean {
@@ -32,7 +32,9 @@ export function foldAssetVariants(inputs: readonly AssetVariantInput[], threshol
   }
 
   const annotated = inputs.map((input): WebsiteClonerAssetDetail => {
-    const folded = inputs.some((other) => other !== input && sharesSlot(input, other) && dominates(other, input));
+    const others = inputs.filter((other) => other !== input && sharesSlot(input, other));
+    // Three and more in one place are the slides of a gallery, which are content.
+    const folded = others.length === 1 && dominates(others[0]!, input);
     return { ...input, folded, assetState: folded ? "hover" : input.visible === false ? "hidden" : "default" };
   });
   return {

@@ -52,7 +52,9 @@ test("a shop passes with its sections, its inline logo, its lazy picture and its
     "hero public/images/hills.svg default",
     "teas public/images/1-2.svg default",
     "teas public/images/lit.svg hover",
+    "visit-us null default",
     "visit-us public/images/1-3.svg default",
+    "visit-us public/images/1-4.svg default",
   ]);
   const binaries = evidenceBinaries(pack, evidence);
   expect(atob(binaries.get("public/images/1-2.svg")!)).toContain("#a5572e");
@@ -169,17 +171,19 @@ test("only a block of a hero's place and size is the hero", () => {
   expect(names).toEqual(["hero", "own", "own", "own", "own", "own"]);
 });
 
+const badge = { rendered: { left: 0, top: 0, width: 50, height: 50 } };
 test.for([
-  [{ visible: true }, { visible: true, width: 120 }, ["default", "hover"]],
-  [{ visible: false }, { visible: false }, ["hidden", "hidden"]],
-  [{}, { visible: true }, ["hover", "default"]],
-  [{ visible: true }, { visible: false, section: "other" }, ["default", "hidden"]],
-] as const)("two pictures in one place, %j and %j, are %j", ([one, other, states]) => {
+  [[{ visible: true }, { visible: true, width: 120 }], "default hover"],
+  [[{ visible: false }, { visible: false }], "hidden hidden"],
+  [[{}, { visible: true }], "hover default"],
+  [[{ visible: true }, { visible: false, section: "other" }], "default hidden"],
+  [[{ visible: true }, { visible: false }, { visible: false }], "default hidden hidden"],
+  [[{ visible: true }, { visible: true, ...badge }], "default default"],
+] as const)("the pictures in one place, %j, are %j", ([pictures, states]) => {
   const size = { width: 100, height: 100 };
   const picture = { section: "cards", ...size, rendered: { left: 0, top: 0, ...size } };
-  const { annotated } = foldAssetVariants([
-    { ...picture, source: "a", ...one },
-    { ...picture, source: "b", ...other },
-  ]);
-  expect(annotated.map(({ assetState }) => assetState)).toEqual(states);
+  const { annotated } = foldAssetVariants(
+    pictures.map((one, index) => ({ ...picture, source: "abc"[index]!, ...one })),
+  );
+  expect(annotated.map(({ assetState }) => assetState).join(" ")).toBe(states);
 });
