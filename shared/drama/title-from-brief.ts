@@ -1,5 +1,7 @@
 const MOST_CHARACTERS = 18;
 const MOST_WORDS = 5;
+/** A title that was cut behind such a word seems broken off. */
+const leadsOn = /^(?:an?|the|and|or|but|of|for|to|in|on|at|by|with|from|into|her|his|their|its|who|that|is|are)$/i;
 
 /** The first sentence of a Chinese brief, or the first words of any other. */
 export function titleFromBrief(brief: string): string {
@@ -12,7 +14,9 @@ export function titleFromBrief(brief: string): string {
     .replace(/[.!?]+$/, "")
     .split(/\s+/)
     .filter(Boolean);
-  return words.slice(0, MOST_WORDS).map(capitalised).join(" ") || "Short Drama";
+  const title = words.slice(0, MOST_WORDS);
+  if (words.length > MOST_WORDS) while (title.length > 1 && leadsOn.test(title.at(-1)!)) title.pop();
+  return title.map(capitalised).join(" ") || "Short Drama";
 }
 
 function capitalised(word: string): string {

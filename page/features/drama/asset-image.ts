@@ -52,9 +52,11 @@ export function createAssetImages(
   };
 }
 
-/** The shot's newest clip, for `address`. */
-export function newestClip({ generationAttempts }: DramaProjectDocument, shot: string): AssetFile | undefined {
-  const made = generationAttempts.findLast(({ shotId, outputUri }) => shotId === shot && outputUri);
+/** The shot's clip in the film, or else its newest one, for `address`. */
+export function shownClip({ generationAttempts, timeline }: DramaProjectDocument, shot: string): AssetFile | undefined {
+  const clips = generationAttempts.filter(({ shotId, outputUri }) => shotId === shot && outputUri);
+  const chosen = timeline.clips?.find(({ shotId }) => shotId === shot)?.takeId;
+  const made = clips.find(({ takeId }) => takeId && takeId === chosen) ?? clips.at(-1);
   return made?.outputUri ? { id: made.id, uri: made.outputUri, mimeType: "video/mp4" } : undefined;
 }
 

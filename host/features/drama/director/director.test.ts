@@ -84,7 +84,7 @@ test("a camera picture becomes the shot's only first frame, and its set-up is ke
   const other = `data:image/png;base64,${Buffer.concat([onePixel, Buffer.from([0])]).toString("base64")}`;
   host.savePromptCorvantaDramaFrame({ ...inShot, dataUrl: other });
   const newest = project.assetRevisions.at(-1)!;
-  expect(newest).toMatchObject({ revision: 2, kind: "scene", name: `机位首帧 · ${first!.id}` });
+  expect(newest).toMatchObject({ revision: 2, kind: "scene", name: "机位首帧 · 镜头 1" });
   expect(first!.referenceBindings).toEqual([{ assetRevisionId: newest.id, role: "first_frame" }]);
   expect(first!.assetRevisionIds).toEqual([newest.id]);
 

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
+import { episodeOfShot } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaFrameSave } from "../../../../shared/drama/requests.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { isText } from "../../../../shared/rules.ts";
@@ -21,6 +22,7 @@ export function savePromptCorvantaDramaFrame(
   { projectId, shotId, dataUrl }: DramaFrameSave,
 ): DramaProjectDocument {
   const { project, shot } = directedShot(host, projectId, shotId);
+  const position = (episodeOfShot(project, shotId)?.shotIds.indexOf(shotId) ?? -1) + 1;
   const picture = readPicture(dataUrl);
   const folder = join(dirname(host.storageFile), "prompt-corvanta-captures");
   const file = join(folder, `${randomUUID()}.png`);
@@ -30,7 +32,7 @@ export function savePromptCorvantaDramaFrame(
     const asset = host.createPromptCorvantaAsset({
       assetId: `frame-${sha256Of(`${projectId}|${shotId}`).slice(0, 20)}`,
       kind: "scene",
-      name: `机位首帧 · ${shotId}`,
+      name: position > 0 ? `机位首帧 · 镜头 ${position}` : "机位首帧",
       uri: file,
       mimeType: "image/png",
     });

@@ -60,6 +60,7 @@ test.each([
   ["一二三四五六七八九十一二三四五六七八。九", "一二三四五六七八九十一二三四五六七八"],
   ["。没有开头", ""],
   ["a letter arrives 42 years too late...", "A Letter Arrives 42 Years"],
+  ["a girl waits for a letter that never comes", "A Girl Waits"],
   ["...", "Short Drama"],
 ])("the title of %j is %j", (text, title) => {
   expect(titleFromBrief(text)).toBe(title);

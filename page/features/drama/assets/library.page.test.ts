@@ -3,6 +3,7 @@ import { page, userEvent } from "vitest/browser";
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
 import type { DramaAssetChangeOrder } from "../../../../shared/drama/requests.ts";
 import { createAssetImages } from "../asset-image.ts";
+import { quickFilm } from "../quick/quick-film.fixture.ts";
 import { bindPromptCorvantaDramaAssets, openPromptCorvantaDramaAssets } from "./library.ts";
 import type { DramaAssetsApi } from "./state.ts";
 import "../../../styles/page.css";
@@ -36,6 +37,7 @@ async function openLibrary(answers: DramaAssetsApi = {}, projectId: string | und
     getPromptCorvantaDramaAssetUsage: async () => ({ projects: [] }),
     attachPromptCorvantaDramaAsset: async ({ assetRevisionId }) => {
       inProject = [...inProject, find(assetRevisionId)];
+      return quickFilm();
     },
     detachPromptCorvantaDramaAsset: async ({ assetRevisionId }) => {
       inProject = inProject.filter(({ id }) => id !== assetRevisionId);
@@ -102,6 +104,22 @@ test("of overlapping reads only the newest counts", async () => {
   older!.reject(new Error("too late"));
   await older!.promise.catch(() => {});
   expect(cards()).toEqual(["Station"]);
+});
+
+test("whoever adds an asset is told which shots refer to it, and can leave it out of them", async () => {
+  const attach = vi.fn(async ({ assetRevisionId }) => {
+    const film = quickFilm();
+    for (const shot of film.shots.slice(1)) shot.assetRevisionIds = [assetRevisionId];
+    return film;
+  });
+  const detach = vi.fn(async () => quickFilm());
+  await openLibrary({ attachPromptCorvantaDramaAsset: attach, detachPromptCorvantaDramaAsset: detach });
+  await card("女孩").getByRole("button", { name: "添加到当前项目" }).click();
+  await expect.element(page.getByText("以后生成这些镜头时会参考「女孩」：2、3")).toBeVisible();
+  await button("不用于这些镜头").click();
+  await vi.waitFor(() => expect(attach).toHaveBeenCalledTimes(2));
+  expect(detach).toHaveBeenCalledOnce();
+  expect(attach.mock.lastCall![0]).toMatchObject({ projectId: "rain", referenceAllShots: false });
 });
 
 test("an asset is added to the project, removed from it, and deleted from the library while the project keeps it", async () => {

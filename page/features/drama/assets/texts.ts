@@ -82,6 +82,12 @@ export const t = defineTexts({
     "zh-CN": "已将「{name}」加入当前项目，可返回分镜引用。",
     "en-US": "“{name}” is in the project. You can refer to it in the shots.",
   },
+  "project.inShots": {
+    "zh-CN": "以后生成这些镜头时会参考「{name}」：{shots}",
+    "en-US": "New clips of these shots will refer to “{name}”: {shots}",
+  },
+  "project.leaveOut": { "zh-CN": "不用于这些镜头", "en-US": "Leave it out" },
+  and: { "zh-CN": "、", "en-US": ", " },
   "project.removed": { "zh-CN": "已将「{name}」移出当前项目。", "en-US": "“{name}” is no longer in the project." },
   "project.removedButKept": {
     "zh-CN": "已将「{name}」移出当前项目，素材仍保留在库中。",

@@ -13,11 +13,10 @@ const find = (mark: string) => document.querySelector<HTMLElement>(`[data-drama-
 
 function open() {
   const project = quickFilm();
-  const save = vi.fn(async ({ notes, templateName }: DramaSettlementSave) => ({
+  const save = vi.fn(async ({ notes }: DramaSettlementSave) => ({
     project: { ...project, settlement: { schemaVersion: 1 as const, savedAt: "", notes } },
-    ...(templateName && { template: { id: "template", name: templateName, createdAt: "", project } }),
   }));
-  const calls = { onProject: vi.fn(), onContinue: vi.fn(), onEditShot: vi.fn(), onTemplate: vi.fn(), onClose: vi.fn() };
+  const calls = { onProject: vi.fn(), onContinue: vi.fn(), onEditShot: vi.fn(), onClose: vi.fn() };
   const remove = openDramaSettlement({
     container: document.body,
     project,
@@ -41,7 +40,6 @@ test("Escape leads back layer by layer, and nobody loses a note on the way out",
   expect([find("drawer"), document.activeElement]).toEqual([null, find("module=lighting")]);
   expect(find("placeholder=lighting").hidden).toBe(true);
   await userEvent.keyboard("{Escape}");
-  expect(find("with-template")).toHaveProperty("checked", false);
   await userEvent.click(find("confirm"));
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(save.mock.calls).toEqual([[{ projectId: "film", episodeId: "episode-1", notes: { lighting: "逆光" } }]]);
@@ -60,22 +58,6 @@ test("a note that the end of the application has cut off is there again, until i
   open();
   await userEvent.click(find("module=lighting"));
   expect((find("note=lighting") as HTMLTextAreaElement).value).toBe("");
-});
-
-test("a template needs a name, and is handed on", async () => {
-  const { onTemplate, onClose } = open();
-  await typeNote("audio", "雨声");
-  await userEvent.keyboard("{Escape}");
-  await userEvent.click(
-    [...document.querySelectorAll("button")].find((one) => one.textContent?.includes("保存到项目"))!,
-  );
-  await userEvent.clear(find("template-name"));
-  await userEvent.click(find("confirm"));
-  await vi.waitFor(() => expect(document.querySelector("dialog")?.textContent).toContain("请填写模板名称。"));
-  await userEvent.type(find("template-name"), "雨夜模板");
-  await userEvent.click(find("confirm"));
-  await vi.waitFor(() => expect(onTemplate).toHaveBeenCalledWith(expect.objectContaining({ name: "雨夜模板" })));
-  expect(onClose).not.toHaveBeenCalled();
 });
 
 test("one save leads on at a time; a refused one keeps the notes and says why", async () => {

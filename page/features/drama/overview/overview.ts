@@ -1,9 +1,5 @@
 import { render } from "lit-html";
-import type {
-  DramaEpisode,
-  DramaProjectDocument,
-  DramaProjectTemplate,
-} from "../../../../shared/drama/project-records.ts";
+import type { DramaEpisode, DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
 import type { SavedDramaSettlement } from "../../../../shared/drama/requests.ts";
 import type { DramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
 import { holdFocus, wrapTabKey } from "../../../controls/floating/modal.ts";
@@ -38,7 +34,6 @@ export interface DramaSettlementOptions {
   onContinue?(project: DramaProjectDocument): void;
   /** After saving: leads to one shot. Without it the shots have no such button. */
   onEditShot?(project: DramaProjectDocument, shotId: string): void;
-  onTemplate?(template: DramaProjectTemplate): void;
   /** The user has left the overview. */
   onClose?(): void;
 }
@@ -163,22 +158,20 @@ export class Overview {
   }
 
   /** Resolves to undefined if the overview was removed meanwhile. */
-  async save(templateName?: string): Promise<SavedDramaSettlement | undefined> {
-    const saved = await this.#send(templateName);
+  async save(): Promise<SavedDramaSettlement | undefined> {
+    const saved = await this.#send();
     if (this.isRemoved) return;
     this.notes.settle();
     this.ai.takeSaved(saved.project);
-    if (saved.template) this.options.onTemplate?.(saved.template);
     return saved;
   }
 
-  #send(templateName?: string): Promise<SavedDramaSettlement> {
+  #send(): Promise<SavedDramaSettlement> {
     const { project, episodeId, api } = this.options;
     return api.savePromptCorvantaDramaSettlement({
       projectId: project.id,
       ...(episodeId && { episodeId }),
       notes: this.notes.copy(),
-      ...(templateName && { templateName }),
     });
   }
 

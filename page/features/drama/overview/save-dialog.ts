@@ -1,38 +1,16 @@
-import { html } from "lit-html";
 import { openDialog } from "../../../controls/floating/dialog.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import type { Overview } from "./overview.ts";
 import { t } from "./texts.ts";
 
-/** Asks before the notes are saved, and whether to keep the project as a template. */
+/** Asks before the notes are saved. */
 export function openSaveDialog(overview: Overview, isLeaving: boolean, signal: AbortSignal): void {
   const { project } = overview.options;
-  let withTemplate = !isLeaving;
   const discard = { answer: "discard", label: t("discard") } as const;
   const { form, answer } = openDialog<"discard" | "back" | "save">({
     title: t(isLeaving ? "saveBeforeLeaving" : "saveTitle"),
     text: t("saveText", { project: project.title }),
     signal,
-    content: () => html`
-      <label class="check">
-        <input
-          type="checkbox"
-          data-drama-settlement-with-template
-          .checked=${withTemplate}
-          @change=${(event: Event) => {
-            withTemplate = (event.target as HTMLInputElement).checked;
-          }}
-        />${t("withTemplate")}
-      </label>
-      <input
-        class="input"
-        name="template"
-        maxlength="120"
-        aria-label=${t("templateName")}
-        data-drama-settlement-template-name
-        value=${t("templateOf", { project: project.title })}
-        ?hidden=${!withTemplate}
-      />`,
     actions: [
       ...(isLeaving ? [discard] : []),
       { answer: "back", label: t("review") },
@@ -40,11 +18,7 @@ export function openSaveDialog(overview: Overview, isLeaving: boolean, signal: A
         answer: "save",
         label: t(isLeaving ? "saveAndLeave" : "saveConfirm"),
         busyLabel: t("savingProject"),
-        run(values) {
-          const name = String(values.get("template")).trim();
-          if (withTemplate && !name) return t("templateNameMissing");
-          return save(overview, withTemplate ? name : undefined);
-        },
+        run: () => save(overview),
       },
     ],
   });
@@ -61,10 +35,10 @@ export function openSaveDialog(overview: Overview, isLeaving: boolean, signal: A
 }
 
 /** Resolves to the reason if it failed. */
-async function save(overview: Overview, templateName: string | undefined): Promise<string | undefined> {
+async function save(overview: Overview): Promise<string | undefined> {
   try {
-    const saved = await overview.save(templateName);
-    overview.notice = t(saved?.template ? "savedWithTemplate" : "saved");
+    await overview.save();
+    overview.notice = t("saved");
     overview.draw();
     return undefined;
   } catch (error) {

@@ -2,7 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { until } from "lit-html/directives/until.js";
 import type { DramaAssetRevision } from "../../../../shared/drama/asset-records.ts";
 import type { DramaSettlementSection } from "../../../../shared/drama/settlement-sections.ts";
-import { type AssetImages, assetImage, newestClip } from "../asset-image.ts";
+import { type AssetImages, assetImage, shownClip } from "../asset-image.ts";
 import { dramaAction } from "../look/action.ts";
 import { overviewRow } from "../look/overview.ts";
 import { shotFrame } from "../look/shot-frame.ts";
@@ -51,7 +51,7 @@ function pictures(overview: Overview, row: SectionRow): unknown {
   if (row.assets?.length) return row.assets.map((asset) => pictureOf(overview, row, asset));
   if (!row.shotId) return undefined;
   const { project, images } = overview.options;
-  const clip = newestClip(project, row.shotId);
+  const clip = shownClip(project, row.shotId);
   const media = clip && assetImage(images, clip);
   return html`<figure><span class="drama-frame">${shotFrame({ media })}</span></figure>`;
 }

@@ -33,10 +33,6 @@ export const t = defineTexts({
     "en-US":
       "The notes on the eight sections of “{project}” are saved to the project. Pictures, shots and canvas stay as they are; nothing is made again or charged.",
   },
-  withTemplate: { "zh-CN": "同时保留为可复用模板", "en-US": "Also keep the project as a template" },
-  templateName: { "zh-CN": "模板名称", "en-US": "Name of the template" },
-  templateOf: { "zh-CN": "{project} · 制作模板", "en-US": "{project} · template" },
-  templateNameMissing: { "zh-CN": "请填写模板名称。", "en-US": "Give the template a name." },
   discard: { "zh-CN": "放弃本次补充并返回", "en-US": "Discard the notes" },
   review: { "zh-CN": "返回核对", "en-US": "Look again" },
   saveConfirm: { "zh-CN": "确认保存", "en-US": "Save" },
@@ -45,10 +41,6 @@ export const t = defineTexts({
   saved: {
     "zh-CN": "已保存到当前项目 · 可继续查看和补充制作说明。",
     "en-US": "Saved to the project · you can go on reading and adding notes.",
-  },
-  savedWithTemplate: {
-    "zh-CN": "已保存到当前项目和“我的模板” · 返回短剧制作可基于模板新建。",
-    "en-US": "Saved to the project and to your templates · start a new drama from the template.",
   },
 
   // The drawer

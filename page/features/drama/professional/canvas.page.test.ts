@@ -261,7 +261,7 @@ test("a deleted project or episode does not come back with a late answer", async
   expect(onOpenProject).toHaveBeenLastCalledWith("", undefined);
 });
 
-test("a deletion names the work that it stops, of this episode only", async () => {
+test("a deletion names the work that it stops, and the clips that are paid for, of this episode only", async () => {
   const attempt = (id: string, changes: object) => ({
     id,
     shotId: "shot-9",
@@ -287,7 +287,8 @@ test("a deletion names the work that it stops, of this episode only", async () =
   ];
   openCanvas([dramaOf("film", { a: ["shot-1"], b: ["shot-2"] }, { generationAttempts, authoringTasks })]);
   await userEvent.click(button("[data-professional-delete-episode]"));
-  expect(button("dialog").textContent).toContain("3 个任务将停止");
+  expect(button("dialog").textContent).toContain("2 个任务将停止");
+  expect(button("dialog").textContent).toContain("1 个，完成后见“视频创作”的历史记录");
   await userEvent.keyboard("{Escape}");
 });
 

@@ -1,6 +1,7 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { toggleMenu } from "../../../controls/floating/menu.ts";
 import { defineTexts } from "../../../texts/texts.ts";
+import { shownClip } from "../asset-image.ts";
 import { dramaAction } from "../look/action.ts";
 import { dramaHead } from "../look/screen.ts";
 import type { InnerCanvas } from "./inner-canvas.ts";
@@ -16,6 +17,7 @@ const t = defineTexts({
   script: { "zh-CN": "本集剧本", "en-US": "Script" },
   refine: { "zh-CN": "精修分镜", "en-US": "Refine shots" },
   continuity: { "zh-CN": "连续性检查", "en-US": "Check continuity" },
+  results: { "zh-CN": "查看结果", "en-US": "Results" },
   overview: { "zh-CN": "创作总览", "en-US": "Overview" },
   arrange: { "zh-CN": "整理画布", "en-US": "Tidy up the board" },
   add: { "zh-CN": "添加", "en-US": "Add" },
@@ -73,6 +75,15 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
                   ? rooms.authoring.showContinuity()
                   : rooms.authoring.reviewEpisode("continuity"),
             })
+          : nothing
+      }
+      ${
+        draft && episode?.shotIds.some((id) => shownClip(draft, id))
+          ? toolButton(
+              "results",
+              "movie",
+              () => void canvas.handOff((saved, id) => saved && id && options.onResults?.(saved, id)),
+            )
           : nothing
       }
       ${isWritable ? toolButton("add", "plus", (event) => openAddMenu(canvas, event)) : nothing}

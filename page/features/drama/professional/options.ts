@@ -47,6 +47,8 @@ export interface DramaProfessionalOptions {
   onDirector?(project: Project, shotId: string, episodeId: string): unknown;
   onOpenImageCanvas?(project: Project, episodeId: string | undefined, shotId: string | undefined): unknown;
   onOpenAssets?(project: Project | undefined, episodeId: string | undefined): unknown;
+  /** Shows the takes of the episode's shots, and its export. */
+  onResults?(project: Project, episodeId: string): unknown;
   onSummary?(project: Project, episodeId: string): unknown;
   onTasks?(project: Project | undefined, episodeId: string | undefined): unknown;
   onOpenAuthoringLog?(projectId: string, taskId: string): unknown;

@@ -129,6 +129,11 @@ function otherScreens(workspace: DramaWorkspace) {
       if (project) select(workspace, project.id, episodeId);
       workspace.onOpenAssets(project?.id);
     },
+    onResults(project, episodeId) {
+      select(workspace, project.id, episodeId);
+      screens.showEpisodeResults(workspace);
+      scheduleRefresh(workspace);
+    },
     onSummary(project, episodeId) {
       select(workspace, project.id, episodeId);
       screens.openDeliveryBoard(workspace, project);

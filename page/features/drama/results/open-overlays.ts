@@ -51,9 +51,6 @@ export function openDeliveryBoard(workspace: DramaWorkspace, project: DramaProje
       workspace.updateTaskNotice();
       scheduleRefresh(workspace);
     },
-    onTemplate(template) {
-      workspace.templates = [...workspace.templates, template];
-    },
     onClose() {
       forget();
       showProject(workspace, newest(workspace, project));

@@ -65,8 +65,8 @@ export const t = defineTexts({
   noPrompt: { "zh-CN": "请先写下画面与动作", "en-US": "Describe it first" },
   noFirstFrame: { "zh-CN": "请先选择首帧", "en-US": "Choose a first frame" },
   editedSinceGenerated: {
-    "zh-CN": "这些镜头都已有片段。改过的镜头可在任务中心点“查看结果”，单独重新生成。",
-    "en-US": "These shots have their clips. To make a changed one again, choose Show results in the task centre.",
+    "zh-CN": "这些镜头都已有片段。改过的镜头可点画布上方的“查看结果”，单独重新生成。",
+    "en-US": "These shots have their clips. To make a changed one again, press Results above the canvas.",
   },
   nothingToGenerate: {
     "zh-CN": "这些镜头已完成或正在制作，无需重复生成。",

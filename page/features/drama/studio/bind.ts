@@ -43,7 +43,6 @@ export function bindPromptCorvantaDramaProject(options: DramaWorkspaceOptions): 
     videoBilling: billing.video,
     isOpen: false,
     projects: [],
-    templates: [],
     ...readRememberedPlace(),
     quickRequestIds: new Map(),
     quickAssets: [],

@@ -34,7 +34,6 @@ async function readStudio(workspace: DramaWorkspace): Promise<void> {
   workspace.quickAssets = newestOfEach([...defaults.assets, ...(library ?? quickAssets)]);
 
   workspace.projects = list.projects;
-  workspace.templates = list.templates;
   workspace.listVersion = version;
   const { projects, professional, professionalContext, currentProjectId } = workspace;
   const isDrafting = hasContent(quickDraftState);

@@ -39,7 +39,6 @@ export async function refreshProjects(workspace: DramaWorkspace): Promise<void> 
 
   if (listed) {
     workspace.projects = listed.projects.filter(({ id }) => !deletedProjectIds.has(id));
-    workspace.templates = listed.templates;
     workspace.listVersion = version;
   }
   showNewestProjects(workspace);

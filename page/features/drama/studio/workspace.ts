@@ -1,9 +1,5 @@
 import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
-import type {
-  DramaProjectDocument,
-  DramaProjectTemplate,
-  DramaShot,
-} from "../../../../shared/drama/project-records.ts";
+import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
 import { shotsOfEpisode } from "../../../../shared/drama/reading-rules.ts";
 import type { MediaBillingPort } from "../../prompt-studio/billing/media-billing.ts";
 import type { DramaMaterialOrigin } from "../../prompt-studio/studio/drama-studio.ts";
@@ -49,7 +45,6 @@ export interface DramaWorkspace {
 
   /** In the host's order: the last one is the newest. */
   projects: DramaProjectDocument[];
-  templates: DramaProjectTemplate[];
   /** The user has yet to choose between quick and professional, and sees nothing else. */
   entryRequired: boolean;
   professional: boolean;

@@ -89,7 +89,8 @@ async function saveFile(
   upload.picked = upload.picked.filter((picked) => picked !== path);
   if (project === undefined) return;
   if (!api.attachPromptCorvantaDramaAsset) throw new Error(t("notAttached"));
-  await api.attachPromptCorvantaDramaAsset({ projectId: project, assetRevisionId: id });
+  // Which shots refer to it is chosen on the canvas: each reference changes what their next clips look like.
+  await api.attachPromptCorvantaDramaAsset({ projectId: project, assetRevisionId: id, referenceAllShots: false });
 }
 
 function displayName(path: string, name: string, isOneOfSeveral: boolean): string {

@@ -53,6 +53,18 @@ export function removeShot(project: DramaProjectDocument, episode: DramaEpisode,
   recountDuration(project, episode);
 }
 
+/** Puts a removed shot back where it was. */
+export function restoreShot(
+  project: DramaProjectDocument,
+  episode: DramaEpisode,
+  shot: DramaShot,
+  place: number,
+): void {
+  if (!project.shots.some(({ id }) => id === shot.id)) project.shots.push(shot);
+  if (!episode.shotIds.includes(shot.id)) episode.shotIds = episode.shotIds.toSpliced(place, 0, shot.id);
+  recountDuration(project, episode);
+}
+
 export function canMoveShot({ shotIds }: DramaEpisode, shotId: string | undefined, offset: 1 | -1): boolean {
   const index = shotIds.indexOf(shotId ?? "");
   return index >= 0 && shotIds[index + offset] !== undefined;

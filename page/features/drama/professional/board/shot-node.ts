@@ -5,7 +5,7 @@ import {
   isDramaGenerationUnderWay,
 } from "../../../../../shared/drama/generation-records.ts";
 import { latestAttempt, shotTier } from "../../../../../shared/drama/reading-rules.ts";
-import { assetImage, assetThumb, newestClip } from "../../asset-image.ts";
+import { assetImage, assetThumb, shownClip } from "../../asset-image.ts";
 import { dramaAction } from "../../look/action.ts";
 import { shotNode } from "../../look/canvas.ts";
 import { type ShotFrame, type ShotTone, shotState } from "../../look/shot-frame.ts";
@@ -52,10 +52,10 @@ export function shotContent(view: BoardView, entry: BoardShot): TemplateResult {
   });
 }
 
-/** The picture by which a shot is known, on its node and in the strip: a reference, or else its newest clip. */
+/** The picture by which a shot is known, on its node and in the strip: its clip, or else a reference. */
 export function shotPicture(view: BoardView, { shot, picture }: BoardShot): ShotFrame {
   const { images } = view.canvas.options;
-  if (picture) return { media: assetImage(images, picture), caption: t("referencePicture") };
-  const clip = newestClip(view.project, shot.id);
-  return clip ? { media: assetImage(images, clip) } : { empty: t("noPicture") };
+  const clip = shownClip(view.project, shot.id);
+  if (clip) return { media: assetImage(images, clip) };
+  return picture ? { media: assetImage(images, picture), caption: t("referencePicture") } : { empty: t("noPicture") };
 }

@@ -3,12 +3,13 @@ import { live } from "lit-html/directives/live.js";
 import type { DramaShot, DramaVideoTier } from "../../../../../shared/drama/project-records.ts";
 import { latestAttempt, shotTier } from "../../../../../shared/drama/reading-rules.ts";
 import { selectControl } from "../../../../controls/choice.ts";
+import { showToast } from "../../../../controls/floating/toasts.ts";
 import { dramaAuthoringErrorMessage } from "../../error-text.ts";
 import { hostSentence } from "../../host-sentences.ts";
 import { dramaAction } from "../../look/action.ts";
 import { dramaField } from "../../look/canvas.ts";
 import { dramaNote } from "../../look/screen.ts";
-import { recountDuration, removeShot, shotNumber } from "../board/episode-shots.ts";
+import { recountDuration, removeShot, restoreShot, shotNumber } from "../board/episode-shots.ts";
 import type { ProfessionalCanvas } from "../rooms.ts";
 import { changeShot, type ReferencePanel } from "./change-references.ts";
 import { referencesView } from "./references.ts";
@@ -163,9 +164,24 @@ function directorButton(canvas: ProfessionalCanvas, shot: DramaShot): TemplateRe
 }
 
 function remove(canvas: ProfessionalCanvas, shotId: string): void {
+  const { draft } = canvas;
   const episode = canvas.episode();
-  if (!canvas.draft || !episode) return;
-  removeShot(canvas.draft, episode, shotId);
+  const shot = draft?.shots.find(({ id }) => id === shotId);
+  if (!draft || !episode || !shot) return;
+  const place = episode.shotIds.indexOf(shotId);
+  const text = t("removed", { number: shotNumber(episode, shotId) });
+  removeShot(draft, episode, shotId);
   canvas.changed();
   canvas.select(undefined);
+  showToast(text, "neutral", {
+    label: t("undo"),
+    run() {
+      // The draft may have been replaced meanwhile, or its project left.
+      const now = canvas.draft?.episodes.find(({ id }) => id === episode.id);
+      if (!now || !canvas.accepts(draft.id, episode.id)) return showToast(t("undoTooLate"));
+      restoreShot(canvas.draft!, now, shot, place);
+      canvas.changed();
+      canvas.select(shotId);
+    },
+  });
 }

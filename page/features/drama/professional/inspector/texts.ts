@@ -21,6 +21,12 @@ export const t = defineTexts({
   directorSaved: { "zh-CN": "3D 预演 · 已保存机位", "en-US": "3D rehearsal · camera saved" },
   noDirector: { "zh-CN": "本机导演台资源尚未准备好", "en-US": "The director desk isn't set up on this computer" },
   remove: { "zh-CN": "移除镜头", "en-US": "Remove the shot" },
+  removed: { "zh-CN": "已移除镜头 {number}", "en-US": "Shot {number} is removed" },
+  undo: { "zh-CN": "撤销", "en-US": "Undo" },
+  undoTooLate: {
+    "zh-CN": "本集已不在画布上，无法撤销。",
+    "en-US": "The episode isn't on the canvas any more, so this can't be undone.",
+  },
 
   // What a shot refers to
   input: { "zh-CN": "画面输入", "en-US": "Visual input" },
