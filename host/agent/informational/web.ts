@@ -2,9 +2,9 @@ import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { isRecord } from "../../../shared/rules.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
+import { ownWords } from "../../../shared/text/quoted-text.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
-import { isUsersOwn } from "../../core/records/session-message.ts";
 import { waitForAbortableProvider } from "../../core/wait-for-abortable-provider.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
@@ -85,7 +85,7 @@ function buildFetchDomain403SkipResult(toolCall: ToolCallUse, domain: string): T
 export function personText(host: CorvantaBackendHost): string {
   const messages = host.sessions.get(executionContext.getStore() ?? "")?.messages ?? [];
   return messages
-    .filter(isUsersOwn)
-    .map(({ content }) => content)
+    .filter(({ role }) => role === "user")
+    .map(({ content }) => ownWords(content))
     .join("\n");
 }

@@ -1,7 +1,7 @@
 import type { ToolPolicyContext } from "../../../shared/agent/tool-records.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { compareSubmissionPriority } from "../../../shared/session/queue/submission-rules.ts";
-import { usersText } from "../../core/records/session-message.ts";
+import { ownWords } from "../../../shared/text/quoted-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PendingSteerInput } from "../../sessions/admission/admission-state.ts";
 import {
@@ -129,7 +129,9 @@ export class Steering {
     const policy = this.#policy();
     if (!policy || !this.#ownWords) return;
     const { currentPrompt, attachmentPaths } = this.#ownWords;
-    const markers = steers.map((steer) => `\n\nUser steering input:\n${usersText(steer)}`);
+    const markers = steers.map(
+      ({ displayPrompt, prompt }) => `\n\nUser steering input:\n${ownWords(displayPrompt || prompt)}`,
+    );
     policy.currentPrompt = currentPrompt + markers.filter((marker) => !currentPrompt.includes(marker)).join("");
     const attached = steers.flatMap(({ attachments }) => attachments.map(({ path }) => path));
     policy.attachmentPaths = [...new Set([...attachmentPaths, ...attached])];

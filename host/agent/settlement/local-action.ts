@@ -3,6 +3,7 @@
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { LocalActionIntent } from "../../../shared/agent/local-action-intent.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { ownWords } from "../../../shared/text/quoted-text.ts";
 import { deriveLocalActionIntent } from "../../actions/intents/local-action-intent.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
 import { buildLocalActionOutlineV2 } from "../../actions/outline/local-action-outline.ts";
@@ -18,8 +19,9 @@ import { immediateActionTexts, localActionActivity, stagingSentence } from "./lo
 import { recordAnswer } from "./record-answer.ts";
 
 export function localActionOf(host: CorvantaBackendHost, turn: Turn): LocalActionIntent | null {
-  const { sessionId, prompt, workspacePath, frame } = turn;
+  const { sessionId, workspacePath, frame } = turn;
   if (frame.internalTurn) return null;
+  const prompt = ownWords(turn.prompt);
   const session = availableSession(host, sessionId);
   const attachments = frame.promptAttachments;
   return deriveLocalActionIntent({

@@ -27,21 +27,6 @@ export const createFailureMessage = (
   content = failureSentence(failure, language),
 ): SessionMessage => createMessage("assistant", "Corvanta", content, [failureBlock(failure)]);
 
-/** Opens the prompt with which the host answers in the user's name that a document is confirmed. */
-export const confirmationOpening = "The user confirmed the document below in the sidebar.";
-
-const confirmationAuthor = "Confirmation";
-
-/** Who a prompt's message is by. The thread shows a confirmation with the document's title, which the model wrote. */
-export const promptAuthor = (prompt: string): string =>
-  prompt.startsWith(confirmationOpening) ? confirmationAuthor : "You";
-
-/** True for what the user wrote: only that can name a place or an address that the agent may then reach. */
-export const isUsersOwn = ({ role, title }: SessionMessage): boolean => role === "user" && title !== confirmationAuthor;
-
-export const usersText = ({ prompt, displayPrompt }: { prompt: string; displayPrompt?: string }): string =>
-  promptAuthor(prompt) === confirmationAuthor ? "" : displayPrompt || prompt;
-
 type Thread = Pick<Session, "messages">;
 
 export const latestUserMessage = (session: Thread): SessionMessage | undefined =>

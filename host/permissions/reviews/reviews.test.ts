@@ -4,6 +4,7 @@ import { describe, expect, test, vi } from "vitest";
 import { json, refusal } from "../../../dev/gateway/answer.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import { quoteOthers } from "../../../shared/text/quoted-text.ts";
 import { calling, onePixel } from "../../agent/turn/scripted-host.fixture.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { startThread, write } from "../approvals/approvals.fixture.ts";
@@ -70,7 +71,7 @@ test("a published document goes back to the model as the user confirmed it", asy
   });
   await eventually(() => expect(thread.answer()).toBe("Going on."));
   expect(JSON.stringify(thread.requests().at(-1))).toContain("my version");
-  expect(thread.session().messages.at(-2)?.content).toBe("Confirmed: Plan");
+  expect(thread.session().messages.at(-2)?.content).toBe(`Confirmed: ${quoteOthers("Plan")}`);
   expect(thread.session().contentReview).toBeNull();
   expect(host.approvalHistory).toMatchObject([{ decision: "approved", reviewedText: "my version" }]);
 });

@@ -6,6 +6,7 @@ import type { AgendaSnapshot } from "../../../shared/agenda/snapshot.ts";
 import type { AgendaSourceConnection } from "../../../shared/agenda/source-connection.ts";
 import type { AgendaSourceHealth } from "../../../shared/agenda/source-state.ts";
 import { createSignal } from "../../../shared/signal.ts";
+import { quoteOthers } from "../../../shared/text/quoted-text.ts";
 import { createPresence, type Presence } from "../frame/presence.ts";
 import type { PanelServices } from "../panel.ts";
 import { connection, feishuTask, item, NOW, snapshotOf } from "./agenda.fixture.ts";
@@ -425,6 +426,6 @@ test("a WeCom to-do is handed to the composer only while its account is connecte
   await button("在会话中处理 旧账号").click();
   await button('在会话中处理 "报价"').click();
   expect(fillComposer.mock.calls).toEqual([
-    [expect.stringContaining('待办："\\"报价\\""。截止时间：2026-03-11 00:30（Asia/Shanghai）。')],
+    [expect.stringContaining(`待办：${quoteOthers('"\\"报价\\""')}。截止时间：2026-03-11 00:30（Asia/Shanghai）。`)],
   ]);
 });

@@ -7,7 +7,7 @@ import { mergeAttachmentMemory } from "../../../context/references/attachment-me
 import { resolvePromptContext } from "../../../context/references/resolve-prompt.ts";
 import { providerRouteContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
-import { createMessage, promptAuthor, resolveSessionTitle } from "../../../core/records/session-message.ts";
+import { createMessage, resolveSessionTitle } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { normalizePromptAttachments } from "../../../providers/web/summaries/prompt-attachments.ts";
 import type { PromptSubmission } from "../../../sessions/admission/agent-turn.ts";
@@ -112,7 +112,7 @@ export function showPrompt(
       messages: [
         ...messages,
         {
-          ...createMessage("user", promptAuthor(prompt), displayPrompt, blocks),
+          ...createMessage("user", "You", displayPrompt, blocks),
           id: turnMessageId,
           ...(expertContext && { expertContext }),
         },

@@ -1,6 +1,7 @@
 import type { ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
+import { ownWords } from "../../../../shared/text/quoted-text.ts";
 import type { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { resolvePromptContext } from "../../../context/references/resolve-prompt.ts";
 import { buildTrustedFilesystemPaths } from "../../../context/references/trusted-paths.ts";
@@ -8,7 +9,6 @@ import {
   loadWorkspaceInstructionBundle,
   loadWorkspaceMemoryBundle,
 } from "../../../context/workspace/workspace-documents.ts";
-import { isUsersOwn } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
 import type { ProviderPromptContext } from "../prompt-context-record.ts";
@@ -82,15 +82,14 @@ function newPolicyContext(
 }
 
 /**
- * What the user wrote for the turn, and what it refers to. The rest of a prompt is a skill's text or a document of the
- * model, which must not open a file or an address by naming it.
+ * What the user wrote for the turn, and what it refers to. The rest of a prompt is a skill's text or the words of others,
+ * which must not open a file or an address by naming it.
  */
 function usersWords(session: Session, turnMessageId: string | null, prompt: string): string {
   const message = session.messages.find(({ id }) => id === turnMessageId);
-  if (!message) return prompt;
-  if (!isUsersOwn(message)) return "";
+  if (!message) return ownWords(prompt);
   const { workspacePath } = session;
-  const { resolvedPrompt } = resolvePromptContext({ session, workspacePath, prompt: message.content });
+  const { resolvedPrompt } = resolvePromptContext({ session, workspacePath, prompt: ownWords(message.content) });
   const [skillCall = ""] = /^\s*\/[\w-]+(?=\s|$)/.exec(prompt) ?? [];
   return resolvedPrompt.startsWith(skillCall) ? resolvedPrompt : `${skillCall}\n${resolvedPrompt}`;
 }

@@ -3,6 +3,7 @@ import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
 import type { AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
 import type { AgendaSourceConnection } from "../../../../shared/agenda/source-connection.ts";
 import type { AgendaCalendarProjection, AgendaReadonlyTask } from "../../../../shared/agenda/source-state.ts";
+import { quoteOthers } from "../../../../shared/text/quoted-text.ts";
 import { isoInZone } from "../../../../shared/zoned-time.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { isProjection } from "../model/entries.ts";
@@ -49,5 +50,5 @@ export function createWecomAgendaDraft(
   const isItsAccount = ({ source, accountId, state }: AgendaSourceConnection) =>
     source === entry?.source && accountId === entry.accountId && state === "connected";
   if (!entry || !connections.some(isItsAccount)) return null;
-  return t("prompt", { kind: t(kind), title: JSON.stringify(entry.title), timing: timing(entry) });
+  return t("prompt", { kind: t(kind), title: quoteOthers(JSON.stringify(entry.title)), timing: timing(entry) });
 }
