@@ -67,6 +67,21 @@ test("by words, questions in either language find their source, and the three wa
   expect(answers.map(({ retrieval }) => retrieval?.outcome)).toEqual(["no-match", "empty", "failed"]);
 });
 
+test("by words, a question finds another form of its subject", async () => {
+  expect(citedIds(await openVault(library).base.answerLocalText("Where are the kittens?"))).toEqual(["pets"]);
+});
+
+test.each([
+  ["How many vacation days do I get?", "How many parameters do you show? As many as you get."],
+  ["Wie viele Urlaubstage habe ich?", "Wie viele Parameter habe ich?"],
+  ["Combien de congés avons-nous ?", "Combien de paramètres avons-nous ?"],
+  ["¿Cuántos días de vacaciones tengo?", "¿Cuántos parámetros tengo?"],
+  ["我有多少天年假？", "这个函数有多少个参数？我有三个。"],
+])("by words, %j isn't answered from a text that only asks alike", async (question, text) => {
+  const { base } = openVault({ "readme.md": text });
+  expect(await base.answerLocalText(question)).toMatchObject({ mode: "insufficient", citations: [] });
+});
+
 test("by meaning, a source is found without a shared word and comes with what follows it", async () => {
   const embedder = async (texts: string[]) => texts.map((text) => (/租金|lease/.test(text) ? [1, 0] : [0, 1]));
   const synthesizer = vi.fn().mockResolvedValueOnce({ answer: " One year [1]. " }).mockRejectedValue(new Error("down"));

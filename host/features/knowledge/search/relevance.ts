@@ -36,7 +36,7 @@ export function relativeToBest(values: readonly number[]): number[] {
 /** Returns a function that counts the term in a lower-case text. A Latin term counts where a word begins with its stem. */
 export function termCounter(term: string): (text: string) => number {
   const isLatin = isLetterOrDigit(term.charCodeAt(0));
-  const stem = isLatin ? term.replace(/(?<=[a-z]{4})(?:ing|ed|es|e|s)$/, "") : term;
+  const stem = stemOf(term);
   return (text) => {
     let count = 0;
     for (let at = text.indexOf(stem); at >= 0; at = text.indexOf(stem, at + stem.length)) {
@@ -45,5 +45,7 @@ export function termCounter(term: string): (text: string) => number {
     return count;
   };
 }
+
+export const stemOf = (term: string): string => term.replace(/(?<=[a-z]{4})(?:ing|ed|es|e|s)$/, "");
 
 const isLetterOrDigit = (code: number) => (code >= 0x61 && code <= 0x7a) || (code >= 0x30 && code <= 0x39);

@@ -1,11 +1,5 @@
-import { words } from "../../../../shared/text/words.ts";
-import { latinRuns } from "./query-terms.ts";
-
-/** Long enough for a strong match, but they are how one asks, not what about. */
-const askingWords = new Set(
-  words(`about after anything before between could explain instead please should something their there these those
-    where which while without would`),
-);
+import { askingWordsOf } from "./asking-words.ts";
+import { spacedWords } from "./query-terms.ts";
 
 export function normalizeForStrongMatch(text: string): string {
   return text
@@ -17,12 +11,14 @@ export function normalizeForStrongMatch(text: string): string {
 
 /** The pieces of a query that are so distinctive that a normalised text which contains one is a strong match. */
 export function strongPiecesOf(query: string): string[] {
-  const runs = latinRuns(query)
+  const asked = spacedWords(query);
+  const isAsking = askingWordsOf(asked);
+  const runs = asked
     .map(normalizeForStrongMatch)
     .filter((run) => run.length >= 5)
     .flatMap((run) => [run, run.replaceAll(" ", "")]);
   const pieces = normalizeForStrongMatch(query).split(" ").filter(isStrongNormalizedQueryTerm);
-  return [...new Set([...runs, ...pieces])].filter((piece) => !askingWords.has(piece));
+  return [...new Set([...runs, ...pieces])].filter((piece) => !isAsking(piece));
 }
 
 function isStrongNormalizedQueryTerm(piece: string): boolean {

@@ -1,12 +1,12 @@
 import type { KnowledgeTextChunk } from "../index/chunk-text.ts";
-import { tokenizeQuery } from "./query-terms.ts";
-import { type TermUse, termCounter } from "./relevance.ts";
+import { subjectTerms, tokenizeQuery } from "./query-terms.ts";
+import { stemOf, type TermUse, termCounter } from "./relevance.ts";
 import { normalizeForStrongMatch, strongPiecesOf } from "./strong-match.ts";
 
 /** Judges chunks by the words of one query. */
 export interface WordMatcher {
   hasTerms: boolean;
-  /** From 0 to 1; finding half of the terms already gives 1. */
+  /** From 0 to 1; finding half of the terms already gives 1, and none of the subject 0. */
   scoreLocalText(chunk: KnowledgeTextChunk): number;
   hasStrongLexicalMatch(chunk: KnowledgeTextChunk): boolean;
   countTerms(chunk: KnowledgeTextChunk): TermUse;
@@ -27,12 +27,14 @@ function haystacksOf(chunk: KnowledgeTextChunk) {
 
 export function createWordMatcher(query: string): WordMatcher {
   const terms = tokenizeQuery(query);
+  const subjects = subjectTerms(query).map(stemOf);
   const strongPieces = strongPiecesOf(query);
   const counters = terms.map(termCounter);
   return {
     hasTerms: terms.length > 0,
     scoreLocalText(chunk) {
       const { lowerCase } = haystacksOf(chunk);
+      if (!subjects.some((stem) => lowerCase.includes(stem))) return 0;
       let sum = 0;
       for (const term of terms) {
         if (lowerCase.includes(term)) sum += term.length > 1 ? 2 : 1;
