@@ -63,10 +63,13 @@ if (!(await desktop.application.claimSingleInstance().catch(giveUp))) {
   console.log("Corvanta is open already; its window has come to the front.");
   process.exit();
 }
+let absence: string | undefined;
 const gatewayIsNamed = Boolean(process.env.CORVANTA_GATEWAY_ORIGIN || velmoraSite().origin);
 if (!gatewayIsNamed) {
   const { startPracticeGateway } = await import("./gateway/practice-gateway.ts");
-  process.env.CORVANTA_GATEWAY_ORIGIN = await startPracticeGateway(data.localAppRoot).catch(giveUp);
+  const gateway = await startPracticeGateway(data.localAppRoot).catch(giveUp);
+  process.env.CORVANTA_GATEWAY_ORIGIN = gateway.origin;
+  absence = gateway.absence;
 }
 // The browser takes a while to come up; everything else is loaded and built meanwhile. That work holds the event loop,
 // so it begins only when the browser's process has been spawned.
@@ -83,3 +86,14 @@ await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
   standIns: createStandIns(practiceServices, data.localAppRoot, process.env),
 }).catch(giveUpOnFullDisk);
 console.log(`Corvanta is open${hidden ? ", hidden" : ""}. Its data lies in ${data.localAppRoot}`);
+if (absence) {
+  const isEnglish = desktop.application.locale.startsWith("en");
+  await desktop.dialogs.ask({
+    title: isEnglish ? "Your model server doesn't answer" : "你的模型服务器没有响应",
+    message: isEnglish
+      ? "Everything else works. The next prompt asks the server again."
+      : "其他功能照常可用。下次发送消息时会再次连接。",
+    detail: absence,
+    buttons: [isEnglish ? "Continue" : "继续"],
+  });
+}

@@ -36,7 +36,7 @@ export function mediaModel({ id, kind }: VelmoraMediaModel): GatewayModel {
 
 const quotaPerUnit = 500_000;
 const openingBalance = 20 * quotaPerUnit;
-const accountId = 7;
+export const practiceAccount = { id: 7, name: "Practice" };
 
 interface LogRow {
   request_id: string;
@@ -76,7 +76,7 @@ export function createAccountBook(models: readonly GatewayModel[]): AccountBook 
       prompt_tokens: 0,
       completion_tokens: 0,
       quota,
-      user_id: accountId,
+      user_id: practiceAccount.id,
       billing_event_id: rows.length + 1,
       currency: "USD",
       ...details,
@@ -91,7 +91,7 @@ export function createAccountBook(models: readonly GatewayModel[]): AccountBook 
     chargeMedia(model, dollars, requestId, taskId) {
       consume(model, Math.round(dollars * quotaPerUnit), requestId, { other: JSON.stringify({ task_id: taskId }) });
     },
-    listModels: () => json({ object: "list", data: models.map((model) => ({ object: "model", ...model })) }),
+    listModels: () => modelList(models),
     status: () => success({ quota_per_unit: quotaPerUnit, quota_display_type: "USD", display_in_currency: true }),
     pricing: () => json({ success: true, pricing_version: "practice-1", data: models.flatMap(imagePrice) }),
     usage() {
@@ -102,7 +102,7 @@ export function createAccountBook(models: readonly GatewayModel[]): AccountBook 
         account_remaining_quota: remaining,
         total_used: used,
         total_used_tokens: rows.reduce((sum, row) => sum + row.prompt_tokens + row.completion_tokens, 0),
-        account: { id: accountId, name: "Practice" },
+        account: practiceAccount,
         balance: { currency: "USD", effective_remaining_amount: remaining / quotaPerUnit },
       });
     },
@@ -110,6 +110,9 @@ export function createAccountBook(models: readonly GatewayModel[]): AccountBook 
       success(rows.filter((row) => !request_id || row.request_id === request_id).slice(0, 1_000)),
   };
 }
+
+export const modelList = (models: readonly GatewayModel[]): Answer =>
+  json({ object: "list", data: models.map((model) => ({ object: "model", ...model })) });
 
 const success = (data: unknown) => json({ success: true, data });
 

@@ -6,8 +6,8 @@ import { parseVelmoraModelRows } from "../../host/velmora/access/model-rows.ts";
 import { selectDefaultModel } from "../../host/velmora/catalog/model-policy.ts";
 import { normalizeVelmoraCatalog } from "../../host/velmora/catalog/normalize-catalog.ts";
 import { type Answer, json, refusal } from "./answer.ts";
-import { connectModelServer } from "./model-server.ts";
-import { type StandInGatewayOptions, startStandInGateway } from "./stand-in-gateway.ts";
+import { connectModelServer, ModelServerAwayError } from "./model-server.ts";
+import { practiceKey, type StandInGatewayOptions, startStandInGateway } from "./stand-in-gateway.ts";
 
 async function start(options: StandInGatewayOptions) {
   const gateway = await startStandInGateway(options);
@@ -25,8 +25,8 @@ async function startPlainServer() {
 
 test("a plain server's models are offered in the gateway's form, and calls stream through under its own names", async () => {
   const server = await startPlainServer();
-  const modelServer = await connectModelServer(server.origin, "own-key");
-  expect(modelServer.models).toEqual(
+  const modelServer = connectModelServer(server.origin, "own-key");
+  expect(await modelServer.listModels()).toEqual(
     ["qwen3", "own-gpt-oss"].map((id) => ({ id, supported_endpoint_types: ["openai"] })),
   );
 
@@ -42,26 +42,25 @@ test("a plain server's models are offered in the gateway's form, and calls strea
 
 test("a wrong key or address is told by the name of its variable", async () => {
   const server = await startPlainServer();
-  await expect(connectModelServer(server.origin, "wrong")).rejects.toThrow(
+  await expect(connectModelServer(server.origin, "wrong").listModels()).rejects.toThrow(
     "refuses the key. Check CORVANTA_MODEL_KEY.",
   );
-  await expect(connectModelServer(`${server.origin}/elsewhere`, "own-key")).rejects.toThrow(
+  await expect(connectModelServer(`${server.origin}/elsewhere`, "own-key").listModels()).rejects.toThrow(
     "Check CORVANTA_MODEL_URL.",
   );
-  await expect(connectModelServer("localhost:1")).rejects.toThrow("CORVANTA_MODEL_URL is no web address");
-  await expect(connectModelServer("http://127.0.0.1:2")).rejects.toThrow("Nothing answers");
+  expect(() => connectModelServer("localhost:1")).toThrow("CORVANTA_MODEL_URL is no web address");
 });
 
-async function connectWithList(list: Answer) {
+async function listWith(list: Answer) {
   const server = await start({ key: "own-key" });
   server.scriptAnswers("/v1/models", list);
   for (const path of ["/v1/chat/completions", "/v1/responses"])
     server.scriptAnswers(path, refusal(400, "invalid_request", "No model given."));
-  return connectModelServer(server.origin, "own-key");
+  return connectModelServer(server.origin, "own-key").listModels();
 }
 
 test("a bare list of file names gives ids that the application accepts, each with its window", async () => {
-  const { models } = await connectWithList(
+  const models = await listWith(
     json([
       { id: "/models/Qwen3.gguf", max_model_len: 32_768 },
       { id: "C:\\old\\Qwen3.gguf", context_length: 8_192 },
@@ -82,7 +81,7 @@ test.each([
   ["gemini-3-pro", "models/veo-3.0 models/gemini-3-pro models/gemini-robotics-er models/gemini-embedding-001"],
   ["my-vision-ocr", "my-vision-ocr"],
 ])("the default model is %s among %s", async (expected, ids) => {
-  const { models } = await connectWithList(json({ data: ids.split(" ").map((id) => ({ id })) }));
+  const models = await listWith(json({ data: ids.split(" ").map((id) => ({ id })) }));
   expect(selectDefaultModel(normalizeVelmoraCatalog({ object: "list", data: models }, "")).modelId).toBe(expected);
 });
 
@@ -94,5 +93,49 @@ test.each([
   ],
   [json({ data: [] }), /lists no models\. Load one/],
 ])("the list's failure %# is told with the server's status and words", async (list, words) => {
-  await expect(connectWithList(list)).rejects.toThrow(words);
+  await expect(listWith(list)).rejects.toThrow(words);
+});
+
+test("a server that is away at the start is asked again by the next call, and by every look at the models", async () => {
+  const away = await startPlainServer();
+  const { origin } = away;
+  await away.close();
+  const modelServer = connectModelServer(origin, "own-key");
+  const gateway = await start({ modelServer });
+  const provider = ownProvider(gateway);
+  const ask = () =>
+    requestOpenAICompatible({ ...provider, model: "qwen3" }, { instructions: "", items: [userTextItem("Hi")] }, []);
+  await expect(modelServer.listModels()).rejects.toThrow(ModelServerAwayError);
+  await expect(ask()).rejects.toThrow(/Nothing answers at/);
+
+  const server = await start({ port: Number(new URL(origin).port), key: "own-key", models: [{ id: "Qwen3" }] });
+  const answerProbe = () =>
+    server.scriptAnswers("/v1/chat/completions", refusal(400, "invalid_request", "No model given."));
+  answerProbe();
+  server.scriptReplies({ text: "Back" });
+  expect(await ask()).toMatchObject({ content: "Back" });
+  answerProbe();
+  const listed = await fetch(`${gateway.origin}/v1/models`, {
+    headers: { authorization: `Bearer ${provider.apiKey}` },
+  });
+  expect(await listed.text()).toContain('"qwen3"');
+});
+
+test.each([
+  [refusal(400, "invalid_request", "Refused for own-key"), 400, "Refused for [redacted]"],
+  [refusal(401, "expired", "The key own-key has expired."), 403, "Check CORVANTA_MODEL_KEY"],
+])("a refusal comes through without the key, and never asks for the gateway's", async (answer, status, words) => {
+  const server = await startPlainServer();
+  const modelServer = connectModelServer(server.origin, "own-key");
+  await modelServer.listModels();
+  const gateway = await start({ modelServer });
+  server.scriptAnswers("/v1/chat/completions", answer);
+  const response = await fetch(`${gateway.origin}/v1/chat/completions`, {
+    method: "POST",
+    headers: { authorization: `Bearer ${practiceKey}`, "content-type": "application/json" },
+    body: JSON.stringify({ model: "qwen3", messages: [{ role: "user", content: "Hi" }] }),
+  });
+  const text = await response.text();
+  expect([response.status, text]).toEqual([status, expect.stringContaining(words)]);
+  expect(text).not.toContain("own-key");
 });

@@ -2,10 +2,14 @@
 // the model calls through as they stream.
 import type { ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
+import { withoutKey } from "../../host/providers/provider-errors.ts";
 import { requestFailure } from "../../host/providers/transport/http/http-failure.ts";
 import { patientFetch } from "../../host/providers/transport/http/patient-fetch.ts";
-import type { GatewayModel } from "./account-book.ts";
+import { VELMORA_MEDIA_MODELS } from "../../shared/account/media-models.ts";
+import { type GatewayModel, mediaModel, modelList, practiceAccount } from "./account-book.ts";
+import { type Answer, deliver, json, refusal } from "./answer.ts";
 import { readModelList } from "./model-list.ts";
+import type { Routes } from "./routes.ts";
 
 /** The server's own names of the models that make pictures and films in place of the practice drawings. */
 export interface MediaModels {
@@ -16,7 +20,8 @@ export interface MediaModels {
 const MEDIA_TIMEOUT_MS = 840_000;
 
 export interface ModelServer extends MediaModels {
-  models: GatewayModel[];
+  /** Asks the server. Fails with one line that says what is wrong with the address or the key, or that it is away. */
+  listModels(): Promise<GatewayModel[]>;
   /** True for the path of a model call. The key of the user opens other routes too, which nobody gets to use. */
   takes(path: string): boolean;
   passThrough(path: string, body: Record<string, unknown>, response: ServerResponse): Promise<void>;
@@ -29,12 +34,10 @@ export interface ModelServer extends MediaModels {
 /** The protocols in the order in which they are preferred, each with the endpoint type that makes the application speak it. */
 const wires = { "/chat/completions": "openai", "/responses": "openai-response", "/messages": "anthropic" } as const;
 
-/** Fails with one line that says what is wrong with the address or the key. */
-export async function connectModelServer(
-  address: string,
-  key = "",
-  mediaModels: MediaModels = {},
-): Promise<ModelServer> {
+/** Nothing is wrong with the settings: the server doesn't answer now, or isn't ready. */
+export class ModelServerAwayError extends Error {}
+
+export function connectModelServer(address: string, key = "", mediaModels: MediaModels = {}): ModelServer {
   if (!/^https?:\/\//.test(address) || !URL.canParse(address))
     throw new Error(`CORVANTA_MODEL_URL is no web address: ${address}`);
   const plain = address.replace(/\/+$/, "");
@@ -63,40 +66,62 @@ export async function connectModelServer(
       };
     } catch (error) {
       const { cause, name } = error as Error & { cause?: NodeJS.ErrnoException };
-      throw new Error(`Nothing answers at ${base} (${cause?.code ?? name}). Check CORVANTA_MODEL_URL.`);
+      throw new ModelServerAwayError(`Nothing answers at ${base} (${cause?.code ?? name}). Check CORVANTA_MODEL_URL.`);
     }
   };
 
-  const listed = await probe("/models");
-  // An empty call costs nothing: a server that speaks the protocol refuses its body, any other its path.
-  const calls = await Promise.all(Object.keys(wires).map((path) => probe(path, {})));
-  const spoken = calls.filter(({ status }) => ![404, 405, 501].includes(status));
-  // Some servers list their models for everybody.
-  const keyRefusal = [listed, ...spoken.slice(0, 1)].find(refusesKey);
-  if (keyRefusal) {
-    throw new Error(
-      `${base} refuses ${key ? "the key" : "calls without a key"}. Check CORVANTA_MODEL_KEY. ${keyRefusal.said}`,
+  let ownIds: Map<string, string> | undefined;
+  async function listModels(): Promise<GatewayModel[]> {
+    const listed = await probe("/models");
+    // An empty call costs nothing: a server that speaks the protocol refuses its body, any other its path.
+    const calls = await Promise.all(Object.keys(wires).map((path) => probe(path, {})));
+    const spoken = calls.filter(({ status }) => ![404, 405, 501].includes(status));
+    // Some servers list their models for everybody.
+    const keyRefusal = [listed, ...spoken.slice(0, 1)].find(refusesKey);
+    if (keyRefusal) {
+      throw new Error(
+        `${base} refuses ${key ? "the key" : "calls without a key"}. Check CORVANTA_MODEL_KEY. ${keyRefusal.said}`,
+      );
+    }
+    if (listed.status === 429 || listed.status >= 500) {
+      throw new ModelServerAwayError(`${base} is not ready. ${listed.said}`);
+    }
+    const models = readModelList(
+      parsed(listed.text),
+      spoken.some(({ path }) => path === "/responses"),
     );
-  }
-  if (listed.status === 429 || listed.status >= 500) {
-    throw new Error(`${base} is not ready. Start again when it is. ${listed.said}`);
-  }
-  const models = readModelList(
-    parsed(listed.text),
-    spoken.some(({ path }) => path === "/responses"),
-  );
-  const advice = listed.status === 200 ? "Load one, or check CORVANTA_MODEL_URL." : "Check CORVANTA_MODEL_URL.";
-  if (models.length === 0) throw new Error(`${base} lists no models. ${advice} ${listed.said}`);
-  const wire = spoken[0]?.path as keyof typeof wires | undefined;
-  if (!wire) throw new Error(`${base} takes no model calls. Check CORVANTA_MODEL_URL. ${calls[0]?.said}`);
+    const advice = listed.status === 200 ? "Load one, or check CORVANTA_MODEL_URL." : "Check CORVANTA_MODEL_URL.";
+    if (models.length === 0) throw new Error(`${base} lists no models. ${advice} ${listed.said}`);
+    const wire = spoken[0]?.path as keyof typeof wires | undefined;
+    if (!wire) throw new Error(`${base} takes no model calls. Check CORVANTA_MODEL_URL. ${calls[0]?.said}`);
 
-  const ownIds = new Map(models.map(({ id, ownId }) => [id, ownId]));
-  return {
-    models: models.map(({ id, contextWindow }) => ({
+    ownIds = new Map(models.map(({ id, ownId }) => [id, ownId]));
+    return models.map(({ id, contextWindow }) => ({
       id,
       supported_endpoint_types: [/embed/.test(id) ? "embeddings" : wires[wire]],
       ...(contextWindow && { context_window: contextWindow }),
-    })),
+    }));
+  }
+
+  /** As the server wrote it, but some servers repeat the key that they refuse. */
+  function passedRefusal(answer: Response, text: string): Answer {
+    // With status 401 the application would ask for another key of the gateway.
+    if (answer.status === 401) {
+      const { reason } = requestFailure("", answer, text, key).failure;
+      const advice = "Check CORVANTA_MODEL_KEY and start again.";
+      return refusal(403, "model_server_key", `Your model server refuses the key. ${advice} ${reason}`);
+    }
+    const headers = Object.fromEntries(
+      ["content-type", "retry-after"].flatMap((name) => {
+        const value = answer.headers.get(name);
+        return value ? [[name, value]] : [];
+      }),
+    );
+    return { status: answer.status, headers, body: withoutKey(text, key) };
+  }
+
+  return {
+    listModels,
     ...mediaModels,
     call: (path, body) => ask(path, body, AbortSignal.timeout(MEDIA_TIMEOUT_MS)),
     describe: (response, text) => requestFailure("Your model server answers", response, text, key).message,
@@ -104,14 +129,26 @@ export async function connectModelServer(
     async passThrough(path, body, response) {
       const left = new AbortController();
       response.once("close", () => left.abort());
-      const model = ownIds.get(String(body.model).toLowerCase()) ?? body.model;
+      if (!ownIds) await listModels();
+      const model = ownIds?.get(String(body.model).toLowerCase()) ?? body.model;
       const answer = await ask(path.replace(/^\/v1/, ""), { ...body, model }, left.signal);
+      if (!answer.ok) return deliver(response, passedRefusal(answer, await answer.text()));
       response.writeHead(answer.status, { "content-type": answer.headers.get("content-type") ?? "application/json" });
       // When either side breaks off, the pipeline ends the other, which is all that there is to tell.
       await pipeline(answer.body ?? [], response).catch(() => {});
     },
   };
 }
+
+/** What differs where the user's own server answers the model calls: it has the models, and nobody counts what they cost. */
+export const ownServerRoutes = (server: ModelServer): Routes => ({
+  "GET /v1/models": () =>
+    server.listModels().then(
+      (models) => modelList([...models, ...VELMORA_MEDIA_MODELS.map(mediaModel)]),
+      (error: Error) => refusal(503, "model_server_unavailable", error.message),
+    ),
+  "GET /api/usage/token/": () => json({ success: true, data: { account: practiceAccount } }),
+});
 
 interface Probe {
   path: string;

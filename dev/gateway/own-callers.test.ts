@@ -22,7 +22,9 @@ test.each<[string, number, string, Record<string, string>]>([
   onTestFinished(() => server.close());
   server.scriptAnswers(chat, refusal(400, "invalid_request", "No model given."));
   const key = privateKeyOf(createTestFolder());
-  const gateway = await startStandInGateway({ key, modelServer: await connectModelServer(server.origin, "own-key") });
+  const modelServer = connectModelServer(server.origin, "own-key");
+  await modelServer.listModels();
+  const gateway = await startStandInGateway({ key, modelServer });
   onTestFinished(() => gateway.close());
   const before = server.asked.length;
 

@@ -1,23 +1,35 @@
 import gateway from "../../resources/gateway.json" with { type: "json" };
 import { sha256 } from "../../shared/sha256.ts";
-import { connectModelServer, type ModelServer } from "./model-server.ts";
+import type { GatewayModel } from "./account-book.ts";
+import { connectModelServer, ModelServerAwayError } from "./model-server.ts";
 import { privateKeyOf } from "./own-callers.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
 
-/**
- * Runs a practice gateway beside the application of a checkout and returns its address. The address stays the same from
- * start to start, since a connected account belongs to the address of its gateway.
- */
-export async function startPracticeGateway(dataFolder: string): Promise<string> {
+export interface PracticeGateway {
+  /** The same from start to start, since a connected account belongs to the address of its gateway. */
+  origin: string;
+  /** Why the user's own model server doesn't answer now. The next model call asks it again. */
+  absence?: string;
+}
+
+/** Runs a practice gateway beside the application of a checkout. */
+export async function startPracticeGateway(dataFolder: string): Promise<PracticeGateway> {
   const port = 20_000 + (Number.parseInt(sha256(dataFolder).slice(0, 8), 16) % 10_000);
   const { CORVANTA_MODEL_URL: address, CORVANTA_MODEL_KEY: modelKey } = process.env;
   // Commands that the agent runs inherit the environment.
   delete process.env.CORVANTA_MODEL_KEY;
   const { CORVANTA_IMAGE_MODEL: imageModel, CORVANTA_VIDEO_MODEL: videoModel } = process.env;
   if (!address && (imageModel || videoModel)) throw new Error("A model for images or videos needs CORVANTA_MODEL_URL.");
-  const modelServer = address ? await connectModelServer(address, modelKey, { imageModel, videoModel }) : undefined;
-  if (modelServer)
-    process.env.CORVANTA_IMAGE_TO_UI_MODEL = pageModelOf(modelServer, process.env.CORVANTA_IMAGE_TO_UI_MODEL);
+  const modelServer = address ? connectModelServer(address, modelKey, { imageModel, videoModel }) : undefined;
+  let models: GatewayModel[] | undefined;
+  let absence: string | undefined;
+  try {
+    models = await modelServer?.listModels();
+  } catch (error) {
+    if (!(error instanceof ModelServerAwayError)) throw error;
+    absence = error.message;
+  }
+  if (models) process.env.CORVANTA_IMAGE_TO_UI_MODEL = pageModelOf(models, process.env.CORVANTA_IMAGE_TO_UI_MODEL);
   const key = modelServer ? privateKeyOf(dataFolder) : practiceKey;
   try {
     await startStandInGateway({ port, key, pauseMs: 25, modelServer });
@@ -28,19 +40,20 @@ export async function startPracticeGateway(dataFolder: string): Promise<string> 
       `Another program listens on port ${port}, which the practice gateway needs. End it and start again.`,
     );
   }
-  const partner = modelServer ? ` in front of your ${modelServer.models.length} models` : "";
+  const partner = models ? ` in front of your ${models.length} models` : "";
   console.log(`The settings name no gateway, so a practice gateway runs${partner}. Its key: ${key}`);
+  if (absence) console.error(absence);
   for (const [kind, model] of [
     ["picture", imageModel],
     ["video", videoModel],
   ]) {
     if (model) console.log(`Every ${kind} is made by your ${model}, at your provider's price and not the one shown.`);
   }
-  return `http://127.0.0.1:${port}`;
+  return { origin: `http://127.0.0.1:${port}`, absence };
 }
 
 /** The image-to-UI generator calls one fixed model, for which the server's first stands in if it has no other. */
-export function pageModelOf({ models }: Pick<ModelServer, "models">, wanted = gateway.imageToUiModel): string {
+export function pageModelOf(models: readonly GatewayModel[], wanted = gateway.imageToUiModel): string {
   const chatting = models.filter(({ supported_endpoint_types: types = [] }) => !types.includes("embeddings"));
   return (chatting.find(({ id }) => id === wanted.toLowerCase()) ?? chatting[0])?.id ?? wanted;
 }

@@ -10,7 +10,7 @@ import { type Answer, deliver, json, refusal } from "./answer.ts";
 import * as listedFeatures from "./features.ts";
 import type { ModelRequest } from "./model-call.ts";
 import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
-import type { ModelServer } from "./model-server.ts";
+import { type ModelServer, ownServerRoutes } from "./model-server.ts";
 import { isFromWebPage } from "./own-callers.ts";
 import { practiceReply } from "./practice-partner.ts";
 import { createRouter, type GatewayFeature } from "./routes.ts";
@@ -86,13 +86,16 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     port = 0,
     key = practiceKey,
     modelServer,
-    models = [...(modelServer?.models ?? languageModels), ...VELMORA_MEDIA_MODELS.map(mediaModel)],
+    models = [...(modelServer ? [] : languageModels), ...VELMORA_MEDIA_MODELS.map(mediaModel)],
     pauseMs = 0,
     partner = practiceReply,
   } = options;
   const book = createAccountBook(models);
   const features: readonly GatewayFeature[] = options.features ?? Object.values(listedFeatures);
-  const findRoute = createRouter(features.map((feature) => feature.routes?.({ book, modelServer }) ?? {}));
+  const findRoute = createRouter([
+    modelServer ? ownServerRoutes(modelServer) : {},
+    ...features.map((feature) => feature.routes?.({ book, modelServer }) ?? {}),
+  ]);
   const asked: AskedRequest[] = [];
   const modelRequests: ModelRequest[] = [];
   const scriptedReplies: (ModelReply | Answer)[] = [];

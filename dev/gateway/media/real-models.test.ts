@@ -16,7 +16,7 @@ async function startOwnServer() {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const server = await start({ key: "own-key", features: [] });
   server.scriptAnswers("/v1/chat/completions", refusal(400, "invalid_request", "No model given."));
-  const modelServer = await connectModelServer(server.origin, "own-key", {
+  const modelServer = connectModelServer(server.origin, "own-key", {
     imageModel: "my-image",
     videoModel: "my-video",
   });

@@ -129,11 +129,11 @@ test.each([
 test("a user's own model server writes the page too", async () => {
   const server = await openGateway();
   server.scriptAnswers("/v1/chat/completions", refusal(400, "invalid_request", "No model given."));
-  const modelServer = await connectModelServer(server.origin, practiceKey);
+  const modelServer = connectModelServer(server.origin, practiceKey);
   const gateway = await startStandInGateway({ modelServer });
   onTestFinished(() => gateway.close());
-  expect(pageModelOf({ models: [{ id: "qwen3-vl" }] })).toBe("qwen3-vl");
-  expect(await run(gateway, { id: pageModelOf(modelServer) })).toContain("热门推荐");
+  expect(pageModelOf([{ id: "qwen3-vl" }])).toBe("qwen3-vl");
+  expect(await run(gateway, { id: pageModelOf(await modelServer.listModels()) })).toContain("热门推荐");
 });
 
 test("what a model gets wrong is put right without asking again", async () => {
