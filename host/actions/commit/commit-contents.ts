@@ -4,6 +4,7 @@ import type { CommitContents } from "../../../shared/approvals/commit-contents.t
 import { canonicalPath } from "../../core/path-identity.ts";
 import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
 import { harmlessGitEnvironment, inspectionOptions } from "../../core/programs/git-inspection.ts";
+import { isSecretPath } from "../../core/storage/secret-files.ts";
 import { askGit } from "./ask-git.ts";
 import { projectCommitPrograms } from "./commit-programs.ts";
 
@@ -43,10 +44,14 @@ export async function readCommitContents(folder: string): Promise<CommitContents
   const listing = ["--porcelain", "-z", "--no-renames", "--untracked-files=all", "--", "."];
   const changes = await askGit(folder, ["status", ...inspectionOptions.status, ...listing], env);
   const root = repositoryRootOf(folder) ?? folder;
-  const paths = changes.split("\0").filter((entry) => entry !== "");
-  const files = paths
+  const workspace = canonicalPath(folder);
+  const entries = changes.split("\0").filter((entry) => entry !== "");
+  const paths = entries.map((entry) => relative(workspace, join(root, entry.slice(3))));
+  const bySecrecy = Map.groupBy(paths, isSecretPath);
+  // Where not all are named, the secrets among them are.
+  const files = [true, false]
+    .flatMap((isSecret) => bySecrecy.get(isSecret) ?? [])
     .slice(0, MOST_NAMED_FILES)
-    .map((entry) => relative(canonicalPath(folder), join(root, entry.slice(3))))
     // A line break in a name would look like another file.
     .map((path) => (/\p{Cc}/u.test(path) ? JSON.stringify(path) : path));
   return { fileCount: paths.length, files, programs: await projectCommitPrograms(folder) };

@@ -36,6 +36,13 @@ test("a commit waits for its approval and then stands in the log with its messag
   expect([subjects(), record()?.status]).toEqual([message, "completed"]);
 });
 
+test("the approval names a secret among many files first", async () => {
+  const files = Array.from({ length: 30 }, (_, index) => [`a${index}.txt`, "one"]);
+  const { commit, approval } = await startInRepository({ ...Object.fromEntries(files), "z/.env": "KEY=1" });
+  await commit("All");
+  expect([approval()?.commit?.files[0], approval()?.commit?.fileCount]).toEqual(["z/.env", 31]);
+});
+
 test.each([
   [{ "a.txt": "one" }, " ", "Commit message is required before creating a commit."],
   [{}, "Nothing", "There are no uncommitted changes to commit."],

@@ -117,6 +117,24 @@ test("keys and passwords stay behind by their names or their content, and a page
   expect(withheld.sort()).toEqual(Object.keys(secret).sort());
 });
 
+test("before a file with an access key is published the user is asked, and nothing goes out without them", async () => {
+  const { cloudflare, desktop, deploy, publish } = await start();
+  const site = folderWith({
+    "index.html": "hi",
+    "config.js": 'window.config = { apiKey: "7d1f0c2b9a8e4f6d5c3b" }',
+    "main.js": 'fetch("/ask", { headers: { authorization: "Bearer sk-proj-4fT9xQ2mLr8KpVn3ZsWd" } })',
+    "maps.js": 'const apiKey = "AIzaSyA1b2C3d4E5f6G7h8I9j0"',
+    "style.css": ".sk-fading-circle-with-12-dots-around { color: teal }",
+  });
+  await expect(deploy("built-static-directory", site)).rejects.toThrow("Stopped by the user.");
+  expect([cloudflare.sites.size, desktop.dialogs.map((dialog) => Object(dialog).message)]).toEqual([
+    0,
+    [expect.stringMatching(/config\.js, main\.js(?!, )/)],
+  ]);
+  desktop.answers.push(0);
+  expect((await publish("built-static-directory", site)).paths).toContain("/config.js");
+});
+
 test("a site's worker is published as it stands, and one that takes in other files isn't published", async () => {
   const { cloudflare, deploy, publish } = await start();
   const worker = (text: string) =>

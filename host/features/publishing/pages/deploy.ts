@@ -1,7 +1,12 @@
 import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
-import type { PagesDeployProgress, PagesDeployRequest, PagesDeployResult } from "../../../../shared/publishing/runs.ts";
+import {
+  type PagesDeployProgress,
+  type PagesDeployRequest,
+  type PagesDeployResult,
+  RUN_STOPPED,
+} from "../../../../shared/publishing/runs.ts";
 import { projectOfPage } from "../html-studio/built-project.ts";
 import { reachableAddress } from "../settings.ts";
 import type { NotedDeploy } from "../unfinished/operations.ts";
@@ -28,6 +33,8 @@ export interface DeployHooks {
 
 interface HostServices {
   findFile: FindSiteFile;
+  /** Asks about files that may hold a key. */
+  mayPublish(doubtful: string[]): Promise<boolean>;
   noteDeploy(source: CloudflarePublishSource, freshName: string, unfinishedId?: string): NotedDeploy;
   inTurnOfProject<Result>(project: string, work: () => Promise<Result>): Promise<Result>;
 }
@@ -40,7 +47,7 @@ export function requireWrangler(wrangler: Wrangler | null): Wrangler {
 export async function deployCloudflarePagesSite(
   wranglerIfReady: Wrangler | null,
   request: PagesDeployRequest & { workspacePath: string | null },
-  { findFile, noteDeploy, inTurnOfProject, ...hooks }: DeployHooks & HostServices,
+  { noteDeploy, inTurnOfProject, ...hooks }: DeployHooks & HostServices,
 ): Promise<PagesDeployResult> {
   const wrangler = requireWrangler(wranglerIfReady);
   const source = normalizePagesSource(request);
@@ -52,7 +59,7 @@ export async function deployCloudflarePagesSite(
   );
   try {
     const result = await inTurnOfProject(projectOf(source), () =>
-      deployNoted(wrangler, source, request.workspacePath, note, { findFile, ...hooks }),
+      deployNoted(wrangler, source, request.workspacePath, note, hooks),
     );
     note.end();
     return result;
@@ -74,7 +81,7 @@ async function deployNoted(
   source: CloudflarePublishSource,
   workspacePath: string | null,
   note: NotedDeploy,
-  { findFile, ...hooks }: DeployHooks & Pick<HostServices, "findFile">,
+  { findFile, mayPublish, ...hooks }: DeployHooks & Pick<HostServices, "findFile" | "mayPublish">,
 ): Promise<PagesDeployResult> {
   const { projectName } = note;
   const cwd = await createWorkingFolder(source, workspacePath, projectName);
@@ -90,7 +97,10 @@ async function deployNoted(
   const { steps, withheld } = await withSiteFolder(
     prepared.publicDirectory,
     findFile,
-    async (site, withheld) => ({ steps: await uploadSite(wrangler, { site, note, cwd }, hooks), withheld }),
+    async (site, withheld, doubtful) => {
+      if (doubtful.length > 0 && !(await mayPublish(doubtful))) throw new Error(RUN_STOPPED);
+      return { steps: await uploadSite(wrangler, { site, note, cwd }, hooks), withheld };
+    },
     (siteCopy) => note.add({ siteCopy }),
   );
 

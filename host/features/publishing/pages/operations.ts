@@ -10,6 +10,7 @@ import { pickerTexts } from "../picker-texts.ts";
 import { inTurnOfProject, whilePublishing } from "../runs.ts";
 import { readWranglerStatus, unauthorized } from "../wrangler/read-status.ts";
 import { CloudflareAuthorizationRequiredError } from "../wrangler/run-wrangler.ts";
+import { askAboutKeys } from "./ask-about-keys.ts";
 import { type DeployHooks, deployCloudflarePagesSite } from "./deploy.ts";
 
 /** A missing authorization is an answer, not a failure: the page offers to authorize. */
@@ -33,6 +34,7 @@ export function deployCloudflarePages(
         {
           ...hooks,
           findFile,
+          mayPublish: (doubtful) => askAboutKeys(host, doubtful, signal),
           noteDeploy: host.noteDeploy,
           inTurnOfProject: (project, work) => inTurnOfProject(host, project, signal, work),
         },

@@ -3,8 +3,8 @@ import { constants } from "node:fs";
 import { copyFile, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
+import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
-import { holdsPrivateKey, isSecretPath } from "./secret-files.ts";
 
 export const WORKING_FOLDER = ".quenvara-cloudflare-pages";
 
@@ -15,11 +15,14 @@ const skippedByWrangler = new Set(["node_modules", ".git", ".DS_Store"]);
 /** They hold local paths, the account's address, and earlier copies of pages. */
 export const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
 
-/** Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. */
+/**
+ * Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. `doubtful` are
+ * the files in it that may hold a key.
+ */
 export async function withSiteFolder<Result>(
   folder: string,
   findFile: FindSiteFile,
-  publish: (site: string, withheld: string[]) => Promise<Result>,
+  publish: (site: string, withheld: string[], doubtful: string[]) => Promise<Result>,
   onCopy: (copy: string) => void = () => {},
 ): Promise<Result> {
   const entries = await listEntries(folder, "");
@@ -27,16 +30,18 @@ export async function withSiteFolder<Result>(
     entries.filter(({ name }) => !ownFolders.has(name)),
     async ({ path }) => {
       const realPath = isSecretPath(path) ? undefined : findFile(folder, path);
-      return { path, realPath: realPath && !(await holdsPrivateKey(realPath)) ? realPath : undefined };
+      const secret = realPath ? await secretIn(realPath) : null;
+      return { path, realPath: secret === "private-key" ? undefined : realPath, secret };
     },
   );
   const withheld = files.filter(({ realPath }) => !realPath).map(({ path }) => path);
+  const doubtful = files.filter(({ secret }) => secret === "access-key").map(({ path }) => path);
   if (withheld.includes("index.html")) {
     throw new Error(
       `This file is protected, holds a private key, or is a link that leads out of its folder: ${join(folder, "index.html")}`,
     );
   }
-  if (withheld.length === 0 && files.length === entries.length) return publish(folder, withheld);
+  if (withheld.length === 0 && files.length === entries.length) return publish(folder, withheld, doubtful);
 
   const copy = await mkdtemp(join(tmpdir(), "corvanta-site-"));
   onCopy(copy);
@@ -46,7 +51,7 @@ export async function withSiteFolder<Result>(
       await mkdir(dirname(join(copy, path)), { recursive: true });
       await copyFile(realPath, join(copy, path), constants.COPYFILE_FICLONE);
     }
-    return await publish(copy, withheld);
+    return await publish(copy, withheld, doubtful);
   } finally {
     await rm(copy, { recursive: true, force: true });
   }

@@ -6,10 +6,10 @@ import type {
   R2UploadResponse,
   R2Withheld,
 } from "../../../../shared/publishing/runs.ts";
+import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
-import { holdsPrivateKey, isSecretPath } from "../pages/secret-files.ts";
 import { ownFolders } from "../pages/site-files.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { whilePublishing } from "../runs.ts";
@@ -79,7 +79,7 @@ export async function pickR2Uploads(
     const isPublic = async (file: string) =>
       !isSecretPath(relative(path, file)) &&
       !host.findProjectFile(path, file, Infinity).refusal &&
-      !(await holdsPrivateKey(file));
+      (await secretIn(file)) !== "private-key";
     const files = await mapInSlices(await filesIn(path), async (file) => ({ file, goes: await isPublic(file) }));
     onWithheld({ withheld: files.filter(({ goes }) => !goes).map(({ file }) => relative(path, file)) });
     return files.filter(({ goes }) => goes).map(({ file }) => file);
