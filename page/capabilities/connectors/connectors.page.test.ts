@@ -92,6 +92,7 @@ test("an MCP server is added disabled, and its address only once, also when it a
     await says("已存在使用该地址的连接器。");
     await expect.element(page.getByLabelText("服务地址")).toHaveValue(known);
     await userEvent.keyboard("{Escape}");
+    await button("放弃").click();
   }
   expect(stored.registry.servers).toHaveLength(2);
 });

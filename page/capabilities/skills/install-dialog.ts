@@ -181,8 +181,6 @@ export function createSkillManagementUi(
     );
   }
 
-  // A press beside the dialog must not throw a draft away.
-  dialog.addEventListener("pointerdown", (event) => event.target === dialog && event.stopImmediatePropagation());
   bindModalDismiss(dialog, () => busy || dialog.close());
 
   return {

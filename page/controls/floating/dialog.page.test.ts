@@ -41,7 +41,7 @@ test("a dialog stays open and busy until its action succeeds, says why it failed
   await expect.poll(() => document.querySelector("dialog")).toBeNull();
 });
 
-test("Tab stays inside and passes over a disabled action; a press beside the fields keeps them; Escape gives no answer", async () => {
+test("Tab stays inside and passes over a disabled action; Escape gives no answer", async () => {
   const answer = askForName({ disabled: (values) => values.get("name") === "" });
   const field = page.getByLabelText("Name", { exact: true });
   await userEvent.keyboard("{Tab}{Tab}");
@@ -49,10 +49,8 @@ test("Tab stays inside and passes over a disabled action; a press beside the fie
   await userEvent.keyboard("a{Shift>}{Tab}{/Shift}");
   await expect.element(page.getByRole("button", { name: "Save" })).toHaveFocus();
 
-  const dialog = document.querySelector("dialog")!;
-  dialog.dispatchEvent(new PointerEvent("pointerdown", { clientX: 1, clientY: 1 }));
-  expect(dialog.open).toBe(true);
-  await userEvent.keyboard("{Escape}");
+  await userEvent.click(field);
+  await userEvent.keyboard("{Backspace}{Escape}");
   expect(await answer).toBeUndefined();
 });
 

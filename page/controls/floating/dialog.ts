@@ -48,7 +48,7 @@ let lastId = 0;
 /** Like `askInDialog`, for a caller that draws the dialog again or closes it. */
 export function openDialog<Answer extends string>(options: DialogOptions<Answer>): Dialog<Answer> {
   const { title, text, className = "", content, actions, signal, isUnasked, isCostly } = options;
-  const dialog = createModal(`dialog ${className}`, dismiss);
+  const dialog = createModal(`dialog ${className}`, () => running || close());
   const form = Object.assign(document.createElement("form"), { id: `dialog-form-${++lastId}` });
   // A field named "id" would hide the form's own.
   const formId = form.id;
@@ -60,11 +60,6 @@ export function openDialog<Answer extends string>(options: DialogOptions<Answer>
   let failure = "";
 
   const firstField = () => form.querySelector<HTMLElement>("input:not([type=hidden]), select, textarea");
-
-  function dismiss(cause: Event): void {
-    // A stray press beside the dialog must not throw away what was typed.
-    if (!running && !(cause.type === "pointerdown" && firstField())) close();
-  }
 
   function close(given?: Answer): void {
     answer.resolve(given);

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { userEvent } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { toggleMenu } from "./menu.ts";
 import { bindModalDismiss, createModal, hideModal, showModal, showModalOnce } from "./modal.ts";
 
@@ -22,6 +22,32 @@ test("Escape asks for a dialog's end once, and the input method keeps its own", 
   expect(dialog.open).toBe(true);
   hideModal(dialog);
   expect(document.activeElement).toBe(opener);
+});
+
+test("every way out of a dialog asks before it takes a typed text along, and asks about no search", async () => {
+  const dialog = createModal("dialog", () => dialog.close());
+  dialog.innerHTML = `<input type="search"><textarea>old</textarea><button data-dismiss>Close</button>`;
+  showModalOnce(dialog);
+  const close = page.getByRole("button", { name: "Close" });
+  const ways = [
+    () => userEvent.keyboard("{Escape}"),
+    () => close.click(),
+    () => userEvent.click(dialog, { position: { x: -5, y: -5 }, force: true }),
+  ];
+  await userEvent.type(page.getByRole("textbox"), " and new");
+  for (const leave of ways) {
+    await leave();
+    await page.getByRole("button", { name: "继续编辑" }).click();
+    expect(dialog.open).toBe(true);
+  }
+  await close.click();
+  await page.getByRole("button", { name: "放弃", exact: true }).click();
+  expect(dialog.open).toBe(false);
+
+  showModalOnce(dialog);
+  await userEvent.type(page.getByRole("searchbox"), "word");
+  await userEvent.keyboard("{Escape}");
+  expect(dialog.open).toBe(false);
 });
 
 test("the second click of a double click neither answers nor closes what the first has opened", async () => {

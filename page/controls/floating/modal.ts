@@ -1,6 +1,14 @@
 // What every modal dialog does. The browser makes the rest of the page inert, and gives the focus back afterwards.
+import { html, render } from "lit-html";
+import { defineTexts } from "../../texts/texts.ts";
 import { holdSecondClicks } from "./double-click.ts";
 import { holdEarlyPresses } from "./early-press.ts";
+
+const t = defineTexts({
+  discard: { "zh-CN": "放弃已输入的内容？", "en-US": "Discard what you've typed?" },
+  keepEditing: { "zh-CN": "继续编辑", "en-US": "Keep editing" },
+  discardIt: { "zh-CN": "放弃", "en-US": "Discard" },
+});
 
 /** Makes a dialog that its owner puts into the page, draws, opens and closes. */
 export function createModal(className: string, dismiss: (cause: Event) => void): HTMLDialogElement {
@@ -41,9 +49,11 @@ export function hideModal(dialog: HTMLDialogElement): void {
 
 /**
  * Keeps focus and Tab inside a dialog. Escape, a press beside it and its buttons marked `data-dismiss` ask for its end,
- * which `dismiss` decides.
+ * which `dismiss` decides, once the user agrees to lose what was typed.
  */
 export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Event) => void): void {
+  const holdsTyping = watchTyping(dialog);
+  const leave = (cause: Event) => (holdsTyping() ? askToDiscard(dialog, dismiss) : dismiss(cause));
   holdSecondClicks();
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   dialog.addEventListener("keydown", wrapTabKey);
@@ -51,18 +61,51 @@ export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Eve
     if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
     event.preventDefault();
     event.stopPropagation();
-    dismiss(event);
+    leave(event);
   });
   let pressBeside: PointerEvent | undefined;
   dialog.addEventListener("pointerdown", (event) => {
     pressBeside = event.target === dialog && !isInside(dialog, event) ? event : undefined;
   });
   // Comes right after, unless the press is the second of a double click.
-  dialog.addEventListener("mousedown", () => pressBeside && dismiss(pressBeside));
+  dialog.addEventListener("mousedown", () => pressBeside && leave(pressBeside));
   dialog.addEventListener("click", (event) => {
-    if (event.target instanceof Element && event.target.closest("[data-dismiss]")) dismiss(event);
+    if (event.target instanceof Element && event.target.closest("[data-dismiss]")) leave(event);
   });
   holdFocus(dialog, () => dialog.open);
+}
+
+/** A search is no loss, and a dialog marks a field with `data-kept` if its text comes back or is saved anyway. */
+const unwatched = ":read-only, [type=search], [role=combobox], [data-kept]";
+
+/** Returns what tells whether a field of the dialog holds another text than before the user typed in it. */
+function watchTyping(dialog: HTMLDialogElement): () => boolean {
+  const earlier = new Map<HTMLInputElement | HTMLTextAreaElement, string>();
+  dialog.addEventListener("beforeinput", ({ target }) => {
+    const isField = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+    if (isField && !earlier.has(target)) earlier.set(target, target.value);
+  });
+  dialog.addEventListener("close", () => earlier.clear());
+  return () =>
+    [...earlier].some(([field, text]) => dialog.contains(field) && !field.matches(unwatched) && field.value !== text);
+}
+
+function askToDiscard(dialog: HTMLDialogElement, dismiss: (cause: Event) => void): void {
+  const question = createModal("dialog", () => question.close());
+  const discard = (event: Event) => {
+    question.close();
+    if (dialog.open) dismiss(event);
+  };
+  question.ariaLabel = t("discard");
+  render(
+    html`<h2>${t("discard")}</h2>
+      <div class="actions">
+        <button type="button" class="button danger" @click=${discard}>${t("discardIt")}</button>
+        <button type="button" class="button primary" data-dismiss autofocus>${t("keepEditing")}</button>
+      </div>`,
+    question,
+  );
+  showModalOnce(question);
 }
 
 function isInside(dialog: HTMLElement, { clientX, clientY }: PointerEvent): boolean {

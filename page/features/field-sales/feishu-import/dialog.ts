@@ -138,6 +138,7 @@ export function createFeishuImport({ page, applied }: FeishuImportOptions): () =
                 type="url"
                 autocomplete="off"
                 autofocus
+                data-kept
                 placeholder=${t("addressHint")}
                 .value=${address}
                 @focus=${({ target }: Event) => (target as HTMLInputElement).select()}

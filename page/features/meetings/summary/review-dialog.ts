@@ -41,6 +41,7 @@ export function reviewMeetingSummary(
     value: withKeptEdit(sourceId, content),
     ariaLabel: t("label"),
   });
+  field.dataset.kept = "";
   const keep = (stored: string) => keepEdit({ id: sourceId, stored, edited: field.value });
   field.addEventListener("input", () => keep(content));
   let isSaving = false;

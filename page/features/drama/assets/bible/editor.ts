@@ -15,11 +15,7 @@ export function openBibleEditor(library: AssetLibrary, opened: DramaAssetRevisio
   if (library.busy) return;
   let impact: BibleImpact | undefined;
   let status = "";
-  let isEdited = false;
-  const dialog = createModal("dialog drama-bible", (cause) => {
-    // A stray press beside the dialog must not throw away what was typed.
-    if (cause.type !== "pointerdown" || impact || !isEdited) close();
-  });
+  const dialog = createModal("dialog drama-bible", close);
 
   function close(): void {
     dialog.close();
@@ -55,7 +51,7 @@ export function openBibleEditor(library: AssetLibrary, opened: DramaAssetRevisio
         ${
           impact
             ? impactView(library, impact)
-            : html`<form @input=${() => (isEdited = true)} @submit=${(event: Event) => event.preventDefault()}>
+            : html`<form @submit=${(event: Event) => event.preventDefault()}>
                 <fieldset ?disabled=${busy}>${fields(opened.bible)}</fieldset>
               </form>`
         }
