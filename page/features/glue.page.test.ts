@@ -122,6 +122,19 @@ test.each<[string, () => unknown]>([
   expect(mayLeave).toHaveBeenCalledTimes(2);
 });
 
+test("a panel whose work can't be saved can be left all the same", async () => {
+  await open("first");
+  const error = vi.spyOn(console, "error").mockImplementation(() => {});
+  onTestFinished(() => error.mockRestore());
+  first.view.page.vetoLeaving(() => Promise.reject(new Error("The disk is full.")));
+  page.close();
+  await screen.getByRole("button", { name: "留下" }).click();
+  expect(shownPanel()).toBe("first");
+  page.close();
+  await screen.getByRole("button", { name: "仍要离开" }).click();
+  await expect.poll(shownPanel).toBeUndefined();
+});
+
 test("features hear of another thread, folder and account once, and not of a refreshed account", async () => {
   const connect = async (keyHint: string, modelCount: number) => {
     state.account = { connection: { siteId: "production", keyHint, modelCount } } as typeof state.account;

@@ -92,8 +92,8 @@ export interface PresenceServices {
   poll(work: (signal: AbortSignal) => unknown, pause: number): () => void;
   /**
    * `mayLeave` is asked before the user closes the panel or goes to another panel, a thread or the settings. Without
-   * unsaved work it returns true at once: `() => !isDirty || askToDiscard()`. A logout or an update doesn't ask; the
-   * panel stays mounted and keeps its state either way.
+   * unsaved work it returns true at once: `() => !isDirty || askToDiscard()`. If it rejects, the user is asked whether to
+   * leave all the same. A logout or an update doesn't ask; the panel stays mounted and keeps its state either way.
    */
   vetoLeaving(mayLeave: () => boolean | Promise<boolean>): void;
 }

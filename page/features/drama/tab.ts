@@ -77,7 +77,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
   });
 
   async function openProject(projectId: string, professional: boolean): Promise<void> {
-    if (isStudioCovered(workspace) || !(await saveAndLeave())) return;
+    if (isStudioCovered(workspace) || !(await saveAndLeave().catch(() => false))) return;
     assets.dispose?.();
     Object.assign(workspace, { currentProjectId: projectId, episodeId: undefined, professional });
     await openPromptCorvantaDramaProject(workspace);
@@ -89,7 +89,7 @@ export function mount(root: HTMLElement, page: StudioPage, tools: HTMLElement): 
       return true;
     } catch (error) {
       status(workspace, error);
-      return false;
+      throw error;
     }
   }
 

@@ -1,4 +1,16 @@
+import { askInDialog } from "../../controls/floating/dialog.ts";
+import { defineTexts } from "../../texts/texts.ts";
 import type { Panel, PresenceServices } from "../panel.ts";
+
+const t = defineTexts({
+  notSaved: { "zh-CN": "改动未能保存", "en-US": "Your changes couldn't be saved" },
+  unsaved: {
+    "zh-CN": "现在离开，改动会留在这里，但仍未保存。",
+    "en-US": "If you leave now, they stay here, but unsaved.",
+  },
+  leave: { "zh-CN": "仍要离开", "en-US": "Leave anyway" },
+  stay: { "zh-CN": "留下", "en-US": "Stay" },
+});
 
 /** A mounted panel, or tab of one, with what ends when it is hidden. */
 export interface Presence<View extends Panel = Panel> {
@@ -27,9 +39,8 @@ export function createPresence<View extends Panel>(mount: (services: PresenceSer
     try {
       return await answer;
     } catch (error) {
-      // A save that failed must not lose the work.
       console.error("A panel could not settle its unsaved work:", error);
-      return false;
+      return (await askToLeaveUnsaved()) === "leave";
     } finally {
       isAsking = false;
     }
@@ -56,6 +67,16 @@ export function createPresence<View extends Panel>(mount: (services: PresenceSer
     },
   };
 }
+
+const askToLeaveUnsaved = () =>
+  askInDialog({
+    title: t("notSaved"),
+    text: t("unsaved"),
+    actions: [
+      { answer: "leave", label: t("leave") },
+      { answer: "stay", label: t("stay") },
+    ],
+  });
 
 function poll(work: (signal: AbortSignal) => unknown, pause: number, whileShown: AbortSignal): () => void {
   const stop = new AbortController();
