@@ -43,6 +43,19 @@ export function firstDraft(
   return withFirstValues(withLogo, schema, envelope);
 }
 
+/** Takes over what was filled in for another style, as far as this one has room for it. */
+export function withFittingFields(
+  draft: ClipCustomizationDraft,
+  schema: ClipCustomizationSchema,
+  fields: ReadonlyMap<string, ClipCustomizationField>,
+): ClipCustomizationDraft {
+  return schema.fields.reduce((filled, { fieldId, kind }) => {
+    const field = fields.get(fieldId);
+    const next = field?.kind === kind ? replaceField(filled, schema, field) : filled;
+    return next.validation.issueCodes.every((code) => contentIssues.has(code)) ? next : filled;
+  }, draft);
+}
+
 function withHeldPictures(field: ClipCustomizationField, held: ReadonlySet<string>): ClipCustomizationField {
   const ifHeld = (attachmentId: string | null) => (attachmentId && held.has(attachmentId) ? attachmentId : null);
   if (field.kind === "logo") return { ...field, attachmentId: ifHeld(field.attachmentId) };

@@ -238,7 +238,20 @@ test("a wish that the user has deleted doesn't come back with a reload", async (
   await expect.element(field("这支视频要做什么")).toHaveValue("");
 });
 
-test("a clip that is being filled in outlives a reload of the window, and ends when it is closed", async () => {
+test("what was filled in goes along to another shot, as far as that has room for it", async () => {
+  open();
+  await confirm("logo-shrink-wordmark-lockup");
+  await userEvent.fill(field("标题"), "木禾");
+  await userEvent.fill(field("副标题"), "慢一点");
+  await button("重选镜头").click();
+  await confirm("slow-push-in");
+  await expect.element(field("标题")).toHaveValue("木禾");
+  await button("重选镜头").click();
+  await confirm("logo-shrink-wordmark-lockup");
+  await expect.element(field("副标题")).toHaveValue("慢一点");
+});
+
+test("a clip that is being filled in outlives a reload and its closing, and ends when it is handed over", async () => {
   open({}, { initialIntent: "" });
   await userEvent.fill(field("这支视频要做什么"), "木禾咖啡的片头");
   await confirm("logo-shrink-wordmark-lockup");
@@ -249,6 +262,9 @@ test("a clip that is being filled in outlives a reload of the window, and ends w
   const panel = open({}, { initialIntent: "", context: envelopeFor("") });
   await expect.element(field("标题")).toHaveValue("木禾");
   await expect.element(field("副标题")).toHaveValue("");
+  await button("返回插件列表").click();
+  panel.open({ source: "direct", context: envelopeFor("") });
+  await expect.element(field("标题")).toHaveValue("木禾");
   panel.close();
   panel.open({ source: "direct", context: envelopeFor("") });
   await expect.element(field("这支视频要做什么")).toHaveValue("");

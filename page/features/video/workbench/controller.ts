@@ -33,6 +33,7 @@ const CARD_COUNT = 152;
 
 export interface VideoReelmarkPanelController {
   open(options: VideoReelmarkPanelOpenOptions): void;
+  /** Once the clip has been handed over. */
   close(): void;
   setCatalog(cards: VideoReelmarkGalleryCard[]): void;
   updateContext(update: VideoReelmarkContextUpdate): void;
@@ -76,6 +77,7 @@ export function createVideoReelmarkPanelController(
     function reset(): void {
       workbench.state.customizationAssist = undefined;
       editDraft(workbench, resetClipCustomizationDraft);
+      workbench.state.editedFields.clear();
     }
     return html`<header class="panel-head">
       ${icon("movie")}
@@ -83,7 +85,7 @@ export function createVideoReelmarkPanelController(
       <p class="aside">${t(clip ? "adjustContent" : "chooseShot")}</p>
       ${clip ? smallButton(t("reset"), reset, !isModified) : nothing}
       ${helpButton(documentationForPlugin("plugin-video-corvanta"))}
-      ${iconButton("x", t("backToPlugins"), close, t("close"))}
+      ${iconButton("x", t("backToPlugins"), leave, t("close"))}
     </header>`;
   }
 
@@ -134,16 +136,19 @@ export function createVideoReelmarkPanelController(
     showsCustomization = false;
   }
 
-  function close(): void {
+  /** What was filled in comes back with the next opening. */
+  function leave(): void {
     isOpen = false;
-    forgetClip();
     startOver({ source: "direct" });
     panel.hidden = true;
     callbacks.onClose?.();
   }
 
   return {
-    close,
+    close() {
+      forgetClip();
+      leave();
+    },
     hide,
     render: () => (drawnLanguage === currentLanguage() ? drawBar() : draw()),
 

@@ -1,4 +1,4 @@
-// What the user has filled in, until the clip is handed over or closed: a reload of the window brings it back.
+// What the user has filled in, until the clip is handed over: neither closing nor a reload loses it.
 
 import { isRecord, isText } from "../../../../shared/rules.ts";
 import type { ClipCustomizationSpec } from "../../../../shared/video/clip-customization/spec.ts";
@@ -13,10 +13,18 @@ interface KeptClip {
   /** The thread that it is made from; null without one. */
   sessionId: string | null;
   intent: string;
+  /** What the thread asked for. */
+  wish: string;
   clip?: ClipCustomizationSpec | undefined;
 }
 
-export function keepClip({ source, intent, contextEnvelope, customizationDraft: draft }: PanelState): void {
+export function keepClip({
+  source,
+  intent,
+  contextSummary: wish,
+  contextEnvelope,
+  customizationDraft: draft,
+}: PanelState): void {
   // A thread brings its own objective.
   const isTyped = draft || (source === "direct" ? intent.trim() : intent !== contextEnvelope?.objective?.value);
   const sessionId = contextEnvelope?.source.sessionId ?? null;
@@ -26,7 +34,7 @@ export function keepClip({ source, intent, contextEnvelope, customizationDraft: 
     return;
   }
   const clip = draft && draftSpec(draft, draft.validation);
-  writeStoredJson(KEY, { sessionId, intent, clip } satisfies KeptClip);
+  writeStoredJson(KEY, { sessionId, intent, wish, clip } satisfies KeptClip);
 }
 
 export const forgetClip = (): unknown => writeStoredJson(KEY, null);
@@ -39,7 +47,8 @@ function keptClip(): KeptClip | undefined {
 /** Goes on with the same clip, unless the user comes with another wish. */
 export function withKeptClip(options: VideoReelmarkPanelOpenOptions): VideoReelmarkPanelOpenOptions {
   const kept = keptClip();
-  const isOther = options.source === "direct" ? Boolean(options.initialIntent) : !options.resumes;
+  const isSameWish = options.resumes || options.contextSummary?.trim() === kept?.wish;
+  const isOther = options.source === "direct" ? Boolean(options.initialIntent) : !isSameWish;
   const sessionId = options.context?.source.sessionId ?? null;
   if (kept?.sessionId !== sessionId || isOther) return options;
   const { intent: initialIntent, clip } = kept;

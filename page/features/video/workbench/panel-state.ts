@@ -1,4 +1,7 @@
-import type { ClipCustomizationSpec } from "../../../../shared/video/clip-customization/spec.ts";
+import type {
+  ClipCustomizationField,
+  ClipCustomizationSpec,
+} from "../../../../shared/video/clip-customization/spec.ts";
 import type { VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import type { ClipCustomizationDraft } from "../clip/draft.ts";
 import type { VideoCorvantaMergeResult } from "../context/conflicts.ts";
@@ -60,6 +63,8 @@ export class PanelState {
   /** The customization view is shown. */
   preflight = false;
   customizationDraft: ClipCustomizationDraft | undefined;
+  /** By their ids, which other styles share. */
+  readonly editedFields = new Map<string, ClipCustomizationField>();
   customizationAssist: CustomizationAssist | undefined;
   pendingCustomizationFocus: { fieldId: string; index: number } | undefined;
   focusedMarker: string | undefined;

@@ -5,7 +5,7 @@ import type {
   ClipFieldSchemaOf,
 } from "../../../../../shared/video/clip-customization/schema.ts";
 import type { ClipCustomizationDraft } from "../../clip/draft.ts";
-import { firstDraft } from "../../clip/first-draft.ts";
+import { firstDraft, withFittingFields } from "../../clip/first-draft.ts";
 import { freezeClipCustomizationSpec } from "../../clip/freeze-spec.ts";
 import { videoReelmarkCustomizationAssistError } from "../../clip/gates.ts";
 import { remainingSamples } from "../../clip/samples/samples.ts";
@@ -22,7 +22,9 @@ export function beginCustomization(workbench: Workbench): void {
   if (style && state.intent.trim()) {
     // The user has just confirmed this style with the present context in view.
     renewEvidence(state);
-    state.customizationDraft = firstDraft(style.key, schemaOf(style), state.contextEnvelope, state.lastClip);
+    const schema = schemaOf(style);
+    const first = firstDraft(style.key, schema, state.contextEnvelope, state.lastClip);
+    state.customizationDraft = withFittingFields(first, schema, state.editedFields);
     state.customizationAssist = undefined;
     state.refreshNotice = "";
     state.failure = "";
@@ -35,8 +37,12 @@ export function beginCustomization(workbench: Workbench): void {
 export function editDraft(workbench: Workbench, edit: DraftEdit): void {
   const { state } = workbench;
   const style = selectedStyle(workbench);
-  if (!style || !state.customizationDraft) return;
-  state.customizationDraft = edit(state.customizationDraft, schemaOf(style));
+  const before = state.customizationDraft;
+  if (!style || !before) return;
+  state.customizationDraft = edit(before, schemaOf(style));
+  for (const [index, field] of state.customizationDraft.fields.entries()) {
+    if (JSON.stringify(field) !== JSON.stringify(before.fields[index])) state.editedFields.set(field.fieldId, field);
+  }
   state.failure = "";
   state.asksAboutSamples = false;
   workbench.draw();
