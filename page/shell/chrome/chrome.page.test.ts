@@ -115,6 +115,16 @@ test("Escape closes a dialog before the review and the card beneath it", async (
   expect(open()).toEqual(["none", false, false]);
 });
 
+test("Escape ends what is under way before it closes the surface around it", async () => {
+  openSecondarySurface("help");
+  const take = (event: KeyboardEvent) => event.preventDefault();
+  document.addEventListener("keydown", take, { once: true });
+  await userEvent.keyboard("{Escape}");
+  expect(state.activeSecondarySurface).toBe("help");
+  await userEvent.keyboard("{Escape}");
+  expect(state.activeSecondarySurface).toBe("none");
+});
+
 test("the Escape that ends a word of an input method closes nothing", () => {
   openSecondarySurface("help");
   document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", isComposing: true, bubbles: true }));

@@ -47,7 +47,8 @@ export function startChrome(): void {
   joinRender("commandPalette", renderCommandPalette);
 
   document.addEventListener("click", handlePageClick);
-  document.addEventListener("keydown", handlePageKey);
+  // Behind all that listen on the document: what is under way there takes the key first.
+  addEventListener("keydown", handlePageKey);
   listenToMenuBar();
   el.accountMenuButton.addEventListener("click", toggleAccountMenu);
   listenToButtons();

@@ -1,5 +1,5 @@
 /**
- * Returns true if a key heard on the window is meant for this canvas: the canvas is shown, and the key was pressed neither
+ * Returns true if a key heard on the document is meant for this canvas: the canvas is shown, and the key was pressed neither
  * in a text field nor in a dialog or another region.
  */
 export function isKeyForCanvas(event: KeyboardEvent, canvas: HTMLElement): boolean {

@@ -28,13 +28,19 @@ export function regionPicker({ tools, viewport }: Workbench): TemplateResult {
     );
   }
 
+  function giveUp(event: KeyboardEvent): void {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    tools.dropRegion();
+  }
+
   return html`<div
     class="image-to-ui-region-picker"
     tabindex="0"
     ${ref(takeFocus)}
     aria-label=${t("dragRegion")}
     @pointerdown=${begin}
-    @keydown=${(event: KeyboardEvent) => event.key === "Escape" && tools.dropRegion()}
+    @keydown=${giveUp}
   >
     <img src="data:image/png;base64,${picture.data}" alt="" draggable="false" />
     <div class="region" hidden></div>

@@ -203,8 +203,10 @@ export function createWorkbench(canvas: HTMLCanvasElement, options: WorkbenchOpt
   function pressKey(event: KeyboardEvent): void {
     if (renamedId !== undefined || !isKeyForCanvas(event, canvas)) return;
     if (event.code === "Space") isSpaceHeld = true;
-    else if (event.key === "Escape" && crop) cancelCrop();
-    else if (event.key === "Enter" && crop) void confirmCrop();
+    else if (event.key === "Escape" && crop) {
+      event.preventDefault();
+      cancelCrop();
+    } else if (event.key === "Enter" && crop) void confirmCrop();
     else if ((event.key === "Delete" || event.key === "Backspace") && selected.size > 0 && !crop) deleteSelected();
     else if (event.key.toLowerCase() === "f" && !event.ctrlKey && !event.metaKey && !event.altKey) showAll();
     else if (ARROWS[event.key] && selected.size > 0 && !crop && event.target === canvas) {

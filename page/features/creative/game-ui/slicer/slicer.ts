@@ -188,7 +188,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
   canvas.addEventListener("pointermove", move, { signal });
   canvas.addEventListener("pointerup", release, { signal });
   canvas.addEventListener("dblclick", (event) => void editValues(event), { signal });
-  addEventListener("keydown", pressKey, { signal });
+  document.addEventListener("keydown", pressKey, { signal });
   frame.schedule();
 
   return {
