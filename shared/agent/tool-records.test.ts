@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
-import { createProviderContinuationCheckpoint } from "../../host/agent/checkpoints/continuation-checkpoint.ts";
+import {
+  createProviderContinuationCheckpoint,
+  turnOfPrompt,
+} from "../../host/agent/checkpoints/continuation-checkpoint.ts";
 import { isPairedToolEvidence, isStrictContinuation, isToolLoopCheckpoint } from "./tool-records.ts";
 
 const call = (id: string, name = "read_file") => ({ id, name, input: {} });
@@ -43,7 +46,7 @@ const checkpoint = createProviderContinuationCheckpoint({
   submissionId: "submission",
   operationId: "operation",
   turnMessageId: "turn",
-  prompt: "",
+  turn: turnOfPrompt(""),
   workspacePath: "",
   frozenRoute: null,
   requestPrompt: "",
@@ -52,7 +55,6 @@ const checkpoint = createProviderContinuationCheckpoint({
     previousToolCalls: [call("a"), call("b", "kb_search")],
     toolResults: [result("a"), result("b")],
   },
-  attachments: [],
   createdAt: "2026-01-01T00:00:00.000Z",
   evidenceSnapshot: evidence,
 });

@@ -4,7 +4,6 @@ import { z } from "zod";
 import { FrozenProviderRoute } from "../providers/frozen-provider-route.ts";
 import { isRecord } from "../rules.ts";
 import { count, nonEmptyText, timestamp } from "../schemas.ts";
-import { agentRoles } from "../session/progress/step-rules.ts";
 import { PromptAttachmentSnapshot } from "../session/queue/submission.ts";
 import type { VideoCorvantaRenderAuthority } from "../video/render.ts";
 import { EvidenceSnapshot } from "./evidence-snapshot.ts";
@@ -66,9 +65,46 @@ export const ToolPolicyContext = z.object({
 });
 export type ToolPolicyContext = z.infer<typeof ToolPolicyContext>;
 
+/** What a turn is, from its first model call to its last. */
+export const TurnFrame = z.strictObject({
+  displayPrompt: z.string(),
+  promptWithAttachments: z.string(),
+  providerPromptWithStagePreflight: z.string(),
+  /** Set when the host itself continues an existing turn. */
+  internalTurn: z
+    .object({
+      turnMessageId: nonEmptyText,
+      allowMultipleWrites: z.boolean().optional(),
+      /** Of a turn that makes a slide deck: the phase of its task chain. */
+      deckPhase: z.enum(["html-delivery", "image-delivery"]).optional(),
+    })
+    .nullable(),
+  promptAttachments: z.array(PromptAttachmentSnapshot),
+  imageAttachmentIntent: z.enum(["none", "metadata", "vision", "edit"]),
+  isWebsiteClonerTurn: z.boolean(),
+  isGameLiveDemoTurn: z.boolean(),
+  suppressNetworkSearch: z.boolean(),
+  providerGenerationAgentRole: z.literal("coding").nullable(),
+  /** It goes on after an action. */
+  hasActed: z.boolean().optional(),
+});
+export type TurnFrame = z.infer<typeof TurnFrame>;
+
+/** The turn itself, which every approval and checkpoint hands on whole. */
+export const TurnRecord = z.object({
+  /** As it was submitted. */
+  prompt: z.string(),
+  frame: TurnFrame,
+  /** Milliseconds since the epoch. */
+  submitStartedAt: count,
+});
+export type TurnRecord = z.infer<typeof TurnRecord>;
+
 /** What an approval carries, so that the output of the approved action returns to the same turn. */
 export const ProviderContinuation = z
   .object({
+    /** Absent in an approval of an earlier version. */
+    turn: TurnRecord.optional(),
     prompt: z.string(),
     previousAssistantContent: z.string(),
     previousToolCalls: z.array(ToolCallUse),
@@ -87,7 +123,6 @@ export const ProviderContinuation = z
       })
       .optional(),
     frozenRoute: FrozenProviderRoute.nullish(),
-    agentRole: z.enum(agentRoles).optional(),
     policyContext: ToolPolicyContext.optional(),
     evidenceSnapshot: EvidenceSnapshot.optional(),
   })
@@ -116,19 +151,7 @@ const fileReadingTools: readonly string[] = ["read_file", "view_image", "glob_se
 /** Everything from which a resumed turn rebuilds its tool loop, taken at the moment of the next model call. */
 export const ToolLoopResumeState = z
   .strictObject({
-    frame: z.strictObject({
-      displayPrompt: z.string(),
-      promptWithAttachments: z.string(),
-      providerPromptWithStagePreflight: z.string(),
-      /** Set when the host itself continues an existing turn. */
-      internalTurn: z.object({ turnMessageId: nonEmptyText, allowMultipleWrites: z.boolean().optional() }).nullable(),
-      promptAttachments: z.array(PromptAttachmentSnapshot),
-      imageAttachmentIntent: z.enum(["none", "metadata", "vision", "edit"]),
-      isWebsiteClonerTurn: z.boolean(),
-      isGameLiveDemoTurn: z.boolean(),
-      suppressNetworkSearch: z.boolean(),
-      providerGenerationAgentRole: z.literal("coding").nullable(),
-    }),
+    frame: TurnFrame,
     pptOutlineGeneration: z.boolean().optional(),
     /** Milliseconds since the epoch. */
     submitStartedAt: count,

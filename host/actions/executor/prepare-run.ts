@@ -5,7 +5,6 @@ import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { buildSideEffectPlanFromPendingIntent } from "../../agent/plans/pending-intent.ts";
 import type { ToolCallHandlingPlan } from "../../agent/plans/plan-records.ts";
-import { hasPptCorvantaHtmlDeckWrite } from "../../agent/tools/ppt-stages.ts";
 import { nowIso } from "../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -72,19 +71,6 @@ export async function prepareRun(
   clearApprovalOfCommand(host, sessionId, id);
 
   const plan = buildSideEffectPlanFromPendingIntent(capturedIntent);
-  if (capturedIntent?.id.startsWith("pending-ppt-html-write-") && !hasPptCorvantaHtmlDeckWrite(plan)) {
-    const reason =
-      "这项 PPT 写入审批未包含有效的 deck.html，不能作为 Deck 交付执行。未写入文件；请重新选择 HTML Deck 路线。";
-    return host.finalizeCommandFailure(
-      session,
-      "ppt-html-deck-missing",
-      "PPT Corvanta HTML Deck",
-      "write_file",
-      reason,
-      capturedIntent,
-    );
-  }
-
   const { suggestion, environment, error } = await bindCommand(host, unboundSuggestion, sessionId);
   if (!(await whenResumed(host, sessionId))) return currentResponse(host, sessionId);
   const run: PreparedRun = {

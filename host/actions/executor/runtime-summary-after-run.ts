@@ -53,11 +53,6 @@ const reading: Endings = {
   },
 };
 
-const deck: Endings = {
-  done: { currentPhase: "PPT delivery completed", nextStep: "Review the generated deck." },
-  failed: { currentPhase: "PPT delivery failed", nextStep: "Inspect the write result before retrying." },
-};
-
 export function showSummaryAfterRun(
   host: CorvantaBackendHost,
   record: ExecutionRecord,
@@ -81,14 +76,6 @@ export function endUnverifiedRun(host: CorvantaBackendHost, response: SessionRes
   if (state !== "verifying") return response;
   host.setRuntimeSummary("completed", { nextStep, verificationStatus: "pending" });
   return currentResponse(host, response.session.id);
-}
-
-/** The write of the deck is the end of its task chain. */
-export function showDeckDelivery(host: CorvantaBackendHost, sessionId: string, record: ExecutionRecord): void {
-  show(host, record, deck);
-  if (record.status === "completed") host.taskChains.endChain(sessionId, "completed", "delivered");
-  else host.taskChains.endChain(sessionId, "failed", "write-failed");
-  host.emitChainEvent(sessionId);
 }
 
 function show(host: CorvantaBackendHost, { status, summary }: ExecutionRecord, { done, failed }: Endings): void {

@@ -6,7 +6,6 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { approvedCommandId } from "../../permissions/approvals/pending-approval.ts";
 import { changeThread, saveAndRespond } from "../../permissions/approvals/thread-updates.ts";
 import { RUN_WITHIN_MODEL_TURN } from "../../permissions/gate/commands/allowed-provider-command.ts";
-import { livePptChain } from "../../permissions/reviews/ppt-workflow.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { isPaperResourceDownloadCommand } from "../local/command-kinds.ts";
 import { deriveActivityAfterCommand } from "../outline/activity.ts";
@@ -19,7 +18,7 @@ import { tellCompletion } from "./completion-messages.ts";
 import { addToHistory, executionMessage, refreshPanels, settleIntents } from "./execution-history.ts";
 import { offerDependencyRepair, offerFollowUp } from "./follow-ups.ts";
 import type { PreparedRun } from "./prepare-run.ts";
-import { showDeckDelivery, showSummaryAfterRun } from "./runtime-summary-after-run.ts";
+import { showSummaryAfterRun } from "./runtime-summary-after-run.ts";
 
 export async function settleRun(
   host: CorvantaBackendHost,
@@ -48,10 +47,6 @@ export async function settleRun(
   if (record.status === "completed" && !options.suppressWorkspaceVerification && !after.verificationCommand) {
     const detail = "Queued after successful command runs to validate repository state.";
     host.enqueueAutomationTask?.("verification", "Workspace verification pass", detail, "queued");
-  }
-  const writesFiles = run.plan?.type === "write_file" || run.plan?.type === "write_files";
-  if (writesFiles && livePptChain(host, sessionId)?.rootTurnMessageId === run.turnMessageId) {
-    showDeckDelivery(host, sessionId, record);
   }
   host.planPhases = planPhasesAfter(record, after);
   host.activity = deriveActivityAfterCommand(record, after.verificationCommand, after.readActionCommand);

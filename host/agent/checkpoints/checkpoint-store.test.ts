@@ -10,7 +10,7 @@ import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { calling, startScriptedHost } from "../turn/scripted-host.fixture.ts";
 import { restoreToolLoopCheckpoints } from "./checkpoint-restore.ts";
 import { consumeToolLoopCheckpoint, persistToolLoopCheckpoint } from "./checkpoint-store.ts";
-import { createProviderContinuationCheckpoint } from "./continuation-checkpoint.ts";
+import { createProviderContinuationCheckpoint, turnOfPrompt } from "./continuation-checkpoint.ts";
 
 let folder: string;
 beforeEach(() => {
@@ -38,7 +38,7 @@ function checkpoint(operationId: string, revision: number, submissionId = "submi
     submissionId,
     operationId,
     turnMessageId: "turn",
-    prompt: "",
+    turn: turnOfPrompt(""),
     workspacePath: "",
     frozenRoute: null,
     requestPrompt: "",
@@ -47,7 +47,6 @@ function checkpoint(operationId: string, revision: number, submissionId = "submi
       previousToolCalls: [{ id: "call", name: "read_file", input: {} }],
       toolResults: [{ tool_use_id: "call", content: "" }],
     },
-    attachments: [],
     createdAt: nowIso(),
   });
   return { ...made, revision };

@@ -1,7 +1,6 @@
 import type { EvidenceSnapshot } from "../../../shared/agent/evidence-snapshot.ts";
-import { type ToolContinuation, ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import { type ToolContinuation, ToolLoopCheckpoint, type TurnRecord } from "../../../shared/agent/tool-records.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { copyPlainData } from "../../core/storage/plain-copy.ts";
 
 export interface ContinuationCheckpointInput {
@@ -9,23 +8,40 @@ export interface ContinuationCheckpointInput {
   submissionId: string;
   operationId: string;
   turnMessageId: string;
-  prompt: string;
+  turn: TurnRecord;
   workspacePath: string;
   frozenRoute: FrozenProviderRoute | null;
   /** The prompt of the next model call. */
   requestPrompt: string;
   /** Holds a result for each of its calls. */
   continuation: ToolContinuation;
-  attachments: readonly PromptAttachmentSnapshot[];
   createdAt: string;
   evidenceSnapshot?: EvidenceSnapshot;
 }
 
 const mostWikiSearches = 100;
 
+/** For a turn of which no more is known, such as that of an approval from an earlier version. */
+export const turnOfPrompt = (prompt: string): TurnRecord => ({
+  prompt,
+  frame: {
+    displayPrompt: prompt,
+    promptWithAttachments: prompt,
+    providerPromptWithStagePreflight: prompt,
+    internalTurn: null,
+    promptAttachments: [],
+    imageAttachmentIntent: "none",
+    isWebsiteClonerTurn: false,
+    isGameLiveDemoTurn: false,
+    suppressNetworkSearch: false,
+    providerGenerationAgentRole: null,
+  },
+  submitStartedAt: Date.now(),
+});
+
 /** The first checkpoint of a turn that has no tool loop yet: the loop starts with the continuation's results. */
 export function createProviderContinuationCheckpoint(input: ContinuationCheckpointInput): ToolLoopCheckpoint {
-  const { sessionId, submissionId, operationId, turnMessageId, prompt, workspacePath, frozenRoute } = input;
+  const { sessionId, submissionId, operationId, turnMessageId, turn, workspacePath, frozenRoute } = input;
   const { requestPrompt, continuation, createdAt } = input;
   const { previousAssistantContent, previousToolCalls, toolResults } = continuation;
   return storedCheckpoint({
@@ -34,7 +50,7 @@ export function createProviderContinuationCheckpoint(input: ContinuationCheckpoi
     submissionId,
     operationId,
     turnMessageId,
-    prompt,
+    prompt: turn.prompt,
     workspacePath,
     frozenRoute,
     previousAssistantContent,
@@ -46,19 +62,8 @@ export function createProviderContinuationCheckpoint(input: ContinuationCheckpoi
     status: "ready",
     revision: 1,
     resumeState: {
-      frame: {
-        displayPrompt: prompt,
-        promptWithAttachments: prompt,
-        providerPromptWithStagePreflight: requestPrompt,
-        internalTurn: null,
-        promptAttachments: [...input.attachments],
-        imageAttachmentIntent: "none",
-        isWebsiteClonerTurn: false,
-        isGameLiveDemoTurn: false,
-        suppressNetworkSearch: false,
-        providerGenerationAgentRole: null,
-      },
-      submitStartedAt: Date.parse(createdAt),
+      frame: turn.frame,
+      submitStartedAt: turn.submitStartedAt,
       promiseContinuationInjected: false,
       toolLoopTerminalFallbackAttempted: false,
       noProgressBudgetExhausted: false,

@@ -11,6 +11,7 @@ import { settleCutAnswer } from "./cut-replies.ts";
 import { maxInformationalToolLoops } from "./limits.ts";
 import type { LoopingTurn } from "./loop-state.ts";
 import { type LoopStep, settleAsFailed, tellModel } from "./loop-step.ts";
+import { demandResult } from "./missing-result.ts";
 import { demandSummary, summaryOf } from "./summaries.ts";
 import { askAgainAboutSources } from "./web-findings.ts";
 
@@ -28,6 +29,7 @@ export async function checkAnswer(
   const again =
     forceFinalAnswer(host, turn, reply) ??
     askAgainAboutSources(turn, reply.content) ??
+    demandResult(host, turn) ??
     appendToolLoopContinuationNudge(host, turn, reply);
   return again ?? checkDeliveredPages(host, turn, reply);
 }

@@ -49,11 +49,10 @@ export interface LoopState {
   readonly correction: SideEffectCorrectionState;
   replayRounds: number;
   isOutlineDemanded: boolean;
+  isResultDemanded: boolean;
   isSearchShownAgain: boolean;
   /** Not all that the turn has found is from the web, or may not be: a resumed turn no longer knows. */
   hasOtherFindings: boolean;
-  /** The loop goes on after an action. */
-  hasActed: boolean;
   htmlDelivery: ProviderContinuation["htmlDelivery"];
 }
 
@@ -89,9 +88,9 @@ export function createLoopState(): LoopState {
     correction: createCorrectionState(),
     replayRounds: 0,
     isOutlineDemanded: false,
+    isResultDemanded: false,
     isSearchShownAgain: false,
     hasOtherFindings: false,
-    hasActed: false,
     htmlDelivery: undefined,
   };
 }

@@ -21,9 +21,9 @@ interface Finding {
 const mostLinks = 5;
 
 /** Null for a turn that has done anything else: what it has found then is only a part of its work. */
-function webFindings({ loop }: LoopingTurn): { pages: Finding[]; searches: Finding[] } | null {
+function webFindings({ loop, frame }: LoopingTurn): { pages: Finding[]; searches: Finding[] } | null {
   const calls = [...loop.calls];
-  if (loop.hasActed || loop.hasOtherFindings || calls.length === 0) return null;
+  if (frame.hasActed || loop.hasOtherFindings || calls.length === 0) return null;
   const findingsOf = (tool: string, input: string): Finding[] =>
     calls
       .filter(([, { name }]) => name === tool)

@@ -1,12 +1,8 @@
-import { isStrictContinuation } from "../../../shared/agent/tool-records.ts";
 import type { DeveloperSettings } from "../../../shared/session/workbench-records.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
-import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
-import { createProviderContinuationCheckpoint } from "../checkpoints/continuation-checkpoint.ts";
 import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
-import { currentOwner } from "./current-owner.ts";
 import { isModelReply, type ModelCall, type SessionRequestOptions } from "./model-call.ts";
 import { completePromptAttemptForSession } from "./prompt-attempt.ts";
 import { type Steering, steeringOf } from "./steering-injection.ts";
@@ -24,7 +20,6 @@ export async function completePromptForSession(
 ): Promise<ProviderCompletion> {
   const call = { sessionId, prompt, workspacePath, developerSettings, context, options };
   const runtime = host.ensureTransientHelperRuntime(sessionId, workspacePath);
-  checkpointContinuation(host, call);
 
   const controller = new AbortController();
   const upstream = options.abortSignal ?? executionAbortContext.getStore();
@@ -68,36 +63,4 @@ async function completeSteered(
 
 function attempt(host: CorvantaBackendHost, call: ModelCall, abortSignal: AbortSignal): Promise<ProviderCompletion> {
   return completePromptAttemptForSession(host, { ...call, options: { ...call.options, abortSignal } });
-}
-
-/** Keeps a finished tool batch for a caller that stores no checkpoints of its own. */
-function checkpointContinuation(
-  host: CorvantaBackendHost,
-  { sessionId, prompt, workspacePath, options }: ModelCall,
-): void {
-  const { toolContinuation: continuation, streamToThread } = options;
-  const { submissionId, operationId } = currentOwner(host, sessionId);
-  const session = host.sessions.get(sessionId);
-  if (!session || !submissionId || !operationId || !streamToThread) return;
-  if (!continuation?.previousToolCalls.length || !isStrictContinuation(continuation)) return;
-  const stored = host.toolLoopCheckpoints.get(sessionId);
-  if (stored?.status === "ready" && stored.operationId === operationId) return;
-
-  const { turnMessageId } = streamToThread;
-  const item = host.getSessionInbox(sessionId).get(submissionId);
-  host.persistToolLoopCheckpoint(
-    createProviderContinuationCheckpoint({
-      sessionId,
-      submissionId,
-      operationId,
-      turnMessageId,
-      prompt: item?.prompt ?? session.messages.findLast(({ id }) => id === turnMessageId)?.content ?? prompt,
-      workspacePath,
-      frozenRoute: options.frozenRoute ?? item?.frozenRoute ?? host.frozenRouteBySession.get(sessionId) ?? null,
-      requestPrompt: prompt,
-      continuation,
-      attachments: item?.attachments ?? [],
-      createdAt: nowIso(),
-    }),
-  );
 }

@@ -9,6 +9,7 @@ import { deckOutlineSoFar } from "../../permissions/reviews/ppt-workflow.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { availableSession } from "../../sessions/state/live-session.ts";
 import type { LoopingTurn } from "../loop/loop-state.ts";
+import { missingResult } from "../loop/missing-result.ts";
 import { summarizeWebFindings } from "../loop/web-findings.ts";
 import { failedCompletion, isModelReply } from "../model-call/model-call.ts";
 import { mustGenerateImage } from "../turn/first-reply.ts";
@@ -31,7 +32,7 @@ export async function settleTurn(
   const answer = isModelReply(honest.reply) ? honest : { ...honest, findings: summarizeWebFindings(turn) };
   const { message } = recordAnswer(host, turn, answer, turn.loop.progress.wikiSearchEvidence);
   // After an action the outline already says what comes next.
-  if (!turn.loop.hasActed)
+  if (!turn.frame.hasActed)
     host.executionOutline = deriveExecutionOutline(host.activeProject, host.workspaceContext, turn.prompt);
   const { reply, failure = reply.failure, shortfall } = answer;
   if (!isModelReply(reply) || failure || shortfall) {
@@ -68,26 +69,23 @@ async function stageDeckOutline(
     : null;
 }
 
-/** Silence, or a video that was never rendered, must not pass for success. */
-function honestAnswer(
-  host: CorvantaBackendHost,
-  { sessionId, turnMessageId, loop }: LoopingTurn,
-  answer: Answer,
-): Answer {
+/** Silence, or a confirmed result that was never made, must not pass for success. */
+function honestAnswer(host: CorvantaBackendHost, turn: LoopingTurn, answer: Answer): Answer {
+  const { sessionId, turnMessageId } = turn;
   const { reply, shortfall } = answer;
   const hasReview = availableSession(host, sessionId).contentReview?.turnMessageId === turnMessageId;
   if (isModelReply(reply) && !reply.content.trim() && !hasReview) {
     return { reply: failedCompletion(host, reply, { code: "silent" }) };
   }
-  const lacksVideo = loop.progress.videoCorvantaRenderMissing;
-  return {
-    ...answer,
-    shortfall: shortfall ?? (lacksVideo ? host.missingVideoReason(sessionId, turnMessageId) : undefined),
-  };
+  return isModelReply(reply) ? { ...answer, shortfall: shortfall ?? missingResult(host, turn)?.shortfall } : answer;
 }
 
-function lacksImageCall(host: CorvantaBackendHost, { prompt, loop }: LoopingTurn, reply: ProviderCompletion): boolean {
-  const hasAsked = loop.hasActed || loop.progress.lastExecutedToolCalls.some(({ name }) => name === "image_gen");
+function lacksImageCall(
+  host: CorvantaBackendHost,
+  { prompt, frame, loop }: LoopingTurn,
+  reply: ProviderCompletion,
+): boolean {
+  const hasAsked = frame.hasActed || loop.progress.lastExecutedToolCalls.some(({ name }) => name === "image_gen");
   return isModelReply(reply) && !hasAsked && mustGenerateImage(host, prompt);
 }
 

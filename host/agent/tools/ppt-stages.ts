@@ -1,5 +1,3 @@
-import { type FileHandlingPlan, filesOfPlan } from "../../actions/generated-content.ts";
-
 interface MessageText {
   content: string;
 }
@@ -25,14 +23,4 @@ function latestTexts(messages: readonly MessageText[], most: number): string {
     .slice(-most)
     .map((message) => message.content)
     .join("\n");
-}
-
-/** True for a plan that writes the deck itself, a complete page named deck.html. */
-export function hasPptCorvantaHtmlDeckWrite(plan: FileHandlingPlan | null): boolean {
-  return filesOfPlan(plan).some(
-    ({ filename, contentKind, content }) =>
-      filename.toLowerCase() === "deck.html" &&
-      contentKind === "html" &&
-      /^\s*(?:<!doctype html>|<html[> ])/i.test(content),
-  );
 }

@@ -1,9 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  hasPptCorvantaHtmlDeckWrite,
-  isPptCorvantaOutlineConfirmationTurn,
-  isPptCorvantaStyleConfirmationTurn,
-} from "./ppt-stages.ts";
+import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTurn } from "./ppt-stages.ts";
 import {
   isFetchDisplayOnlyPrompt,
   isImageGenerationTriggeredPrompt,
@@ -50,11 +46,4 @@ test("a stage is confirmed only while the thread is at work on a deck", () => {
   expect(isPptCorvantaOutlineConfirmationTurn("确认大纲吗", deck)).toBe(false);
   expect(isPptCorvantaStyleConfirmationTurn("Confirm Style", [{ content: "stage 3" }])).toBe(true);
   expect(isPptCorvantaStyleConfirmationTurn("确认风格", deck)).toBe(false);
-});
-
-test("the deck is a complete page named deck.html", () => {
-  const page = { destinationDirectory: "/", filename: "DECK.html", content: "\n<!DOCTYPE HTML>", contentKind: "html" };
-  expect(hasPptCorvantaHtmlDeckWrite({ type: "write_file", ...page })).toBe(true);
-  expect(hasPptCorvantaHtmlDeckWrite({ type: "write_files", files: [{ ...page, contentKind: "text" }] })).toBe(false);
-  expect(hasPptCorvantaHtmlDeckWrite({ type: "write_files", files: [{ ...page, content: "<div>" }] })).toBe(false);
 });

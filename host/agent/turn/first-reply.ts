@@ -46,6 +46,8 @@ export function pauseUnanswered(
   const { failure } = reply;
   const brokeOff = hasLostConnection(reply) || host.lastAssistantStreamBySession.get(sessionId)?.sawText;
   const isStage = frame.internalTurn !== null || hasLiveTaskChain(host, sessionId);
+  // The choice of the deck's route asks again instead.
+  if (frame.internalTurn?.deckPhase) return;
   const isLasting = isStage ? !brokeOff : lastingFailures.includes(failure?.code);
   if (isModelReply(reply) || isLasting) return;
   reportProviderFailure(host, reply);

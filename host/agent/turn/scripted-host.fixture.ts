@@ -3,7 +3,12 @@ import { cpSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished } from "vitest";
 import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.ts";
-import { practiceKey, type StandInGateway, startStandInGateway } from "../../../dev/gateway/stand-in-gateway.ts";
+import {
+  practiceKey,
+  type StandInGateway,
+  type StandInGatewayOptions,
+  startStandInGateway,
+} from "../../../dev/gateway/stand-in-gateway.ts";
 import { useGatewayOrigin } from "../../../shared/account/sites.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import type { RuntimeEvent } from "../../../shared/session/progress/runtime-event.ts";
@@ -30,6 +35,8 @@ export interface ScriptedHostOptions {
   /** Of the workspace, by relative path. */
   files?: Record<string, string | Uint8Array>;
   hostOptions?: CorvantaBackendHost["options"];
+  /** Gives the replies that the test doesn't script. */
+  partner?: StandInGatewayOptions["partner"];
 }
 
 /** A PNG file. */
@@ -52,8 +59,9 @@ export async function startScriptedHost({
   workspace = createTestFolder(),
   files = {},
   hostOptions = {},
+  partner,
 }: ScriptedHostOptions = {}) {
-  const gateway = await startStandInGateway();
+  const gateway = await startStandInGateway({ partner });
   onTestFinished(() => gateway.close());
   useGatewayOrigin(gateway.origin);
 

@@ -19,7 +19,7 @@ export function submitPromptForHost(
   submission: PromptSubmission,
   options: TurnOptions,
 ): Promise<SessionResponse> {
-  const turnMessageId = internalTurnOf(submission)?.turnMessageId ?? options.turnMessageId;
+  const { turnMessageId } = options.resumeCheckpoint ?? internalTurnOf(submission) ?? options;
   const owner = turnOwner(submission.sessionId, turnMessageId, options);
   return runAndEndTurn(host, submission, owner, () => startOrResume(host, submission, { ...options, turnMessageId }));
 }

@@ -1,17 +1,10 @@
-import type { ToolLoopResumeState } from "../../../shared/agent/tool-records.ts";
+import type { TurnRecord } from "../../../shared/agent/tool-records.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
 import type { ProviderPromptContext } from "./prompt-context-record.ts";
 
-export type TurnFrame = ToolLoopResumeState["frame"];
-
 /** What stays the same from a turn's first model call to its last. */
-export interface Turn extends TurnOwner {
-  /** As it was submitted. */
-  readonly prompt: string;
-  readonly frame: TurnFrame;
-  /** Milliseconds since the epoch. */
-  readonly submitStartedAt: number;
+export interface Turn extends TurnOwner, Readonly<TurnRecord> {
   readonly workspacePath: string;
   readonly frozenRoute: FrozenProviderRoute | null;
   /** Null without a workspace. */

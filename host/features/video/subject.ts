@@ -5,6 +5,7 @@ import { canonicalPath } from "../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
 import {
+  awaitsVideoRender,
   confirmVideoSelection,
   persistVideoCorvantaContext,
   videoRenderAuthorityOfTurn,
@@ -38,6 +39,7 @@ export interface VideoState {
 }
 
 const operations = {
+  awaitsVideoRender,
   confirmVideoSelection,
   persistVideoCorvantaContext,
   videoRenderAuthorityOfTurn,

@@ -1,7 +1,8 @@
 export { holdReviewForTurn, restoreContentReviewApproval } from "../reviews/held-review.ts";
 export {
   activatePptCorvantaWorkflow,
-  endUndeliveredDeck,
+  askStageAgain,
+  endDeck,
   goesOnWithDeckOutline,
   isPptCorvantaOutlineGeneration,
   pptCorvantaStageGateFact,

@@ -80,19 +80,22 @@ async function runResolution(
   const approval = requireOpenApproval(host, request);
   const { sessionId } = approval;
   host.approvalContinuationsBySession.set(sessionId, approval);
+  let answered = approval;
   try {
     const response = await runSessionOperation(host, operationOf(host, approval), () =>
       resolveApprovalInOwnerContext(host, approval, request, onDecided),
     ).finally(() => {
+      // As the user has edited it.
+      answered = host.approvalContinuationsBySession.get(sessionId) ?? approval;
       host.approvalContinuationsBySession.delete(sessionId);
       // An end of the application leaves it for the next start to tell.
       if (signal.reason !== "host_disposed") forgetAction(host, sessionId);
     });
-    return await settleResolution(host, approval, request.decision, response);
+    return await settleResolution(host, answered, request.decision, response);
   } catch (error) {
     // The next start finds the turn as it was interrupted, and can resume it.
     if (signal.reason === "host_disposed") throw error;
-    return await settleFailedResolution(host, approval, error);
+    return await settleFailedResolution(host, answered, error);
   } finally {
     if (signal.reason !== "host_disposed") handBackSession(host, sessionId);
   }

@@ -37,6 +37,7 @@ export async function settleResolution(
   host.endCloneTask(sessionId, "command-failed");
 
   const hasEnded = isRejected || state === "completed" || state === "failed";
+  if (hasEnded) host.endDeck(sessionId, turnMessageId ?? null);
   if (turnMessageId && hasEnded && !hasLiveTaskChain(host, sessionId)) {
     host.permissionAccess.completeTask(sessionId, turnMessageId);
   }
@@ -123,10 +124,14 @@ async function endTurn(host: CorvantaBackendHost, approval: ApprovalRequest, sta
 }
 
 /** Resuming takes the prompt up again, in a slot of its own. */
-function leavePaused(host: CorvantaBackendHost, { sessionId, submissionId }: ApprovalRequest): SessionResponse {
+async function leavePaused(host: CorvantaBackendHost, approval: ApprovalRequest): Promise<SessionResponse> {
+  const { sessionId, submissionId } = approval;
   if (submissionId) host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
-  if (!pendingApprovalOf(host, sessionId)) host.endCloneTask(sessionId, "user-cancelled");
-  return currentResponse(host, sessionId);
+  if (pendingApprovalOf(host, sessionId)) return currentResponse(host, sessionId);
+  host.endCloneTask(sessionId, "user-cancelled");
+  // Without a checkpoint the resume would begin with the prompt of the deck, whose outline is answered.
+  const isCutOff = approval.kind === "ppt_stage" && !host.toolLoopCheckpoints.has(sessionId);
+  return isCutOff ? host.askStageAgain(approval) : currentResponse(host, sessionId);
 }
 
 function isCancelledInstallation(host: CorvantaBackendHost, { sessionId, skillInstall }: ApprovalRequest): boolean {

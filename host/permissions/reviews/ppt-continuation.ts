@@ -6,10 +6,15 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import { providerRouteContext } from "../../core/call-contexts.ts";
 import { createFailureMessage, createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { currentResponse } from "../../sessions/state/live-session.ts";
-import { changeThread, failTaskChain } from "../approvals/thread-updates.ts";
+import { changeThread } from "../approvals/thread-updates.ts";
 import { defaultDeliveryNotes } from "./ppt-stage-approvals.ts";
-import { stagePptCorvantaApproval, stagePptCorvantaDeliveryChoice, syncPptCorvantaChain } from "./ppt-workflow.ts";
+import {
+  askStageAgain,
+  hasDeck,
+  stagePptCorvantaApproval,
+  stagePptCorvantaDeliveryChoice,
+  syncPptCorvantaChain,
+} from "./ppt-workflow.ts";
 
 export function continuePptStageApproval(
   host: CorvantaBackendHost,
@@ -17,23 +22,23 @@ export function continuePptStageApproval(
   approval: ApprovalRequest,
 ): Promise<SessionResponse> {
   const { pptCorvanta, editableText = "" } = approval;
-  const { stage = "outline", outlineText = "", styleText = "" } = pptCorvanta ?? {};
+  const { stage = "outline", outlineText = "" } = pptCorvanta ?? {};
   const turnMessageId = approval.turnMessageId ?? session.id;
-  if (stage === "outline") return proposeStyle(host, session, turnMessageId, editableText);
+  if (stage === "outline") return proposeStyle(host, session, approval, turnMessageId);
   if (stage !== "delivery") {
     return stagePptCorvantaDeliveryChoice(host, { session, turnMessageId, outlineText, styleText: editableText });
   }
-  const { route, notes } = parseDeliveryChoice(editableText);
-  return deliver(host, session.id, turnMessageId, route, { outline: outlineText, style: styleText, notes });
+  return deliver(host, approval, turnMessageId);
 }
 
 /** One model call without tools, so nothing can be made before the style is approved. */
 async function proposeStyle(
   host: CorvantaBackendHost,
   session: Session,
+  approval: ApprovalRequest,
   turnMessageId: string,
-  outlineText: string,
 ): Promise<SessionResponse> {
+  const { editableText: outlineText = "" } = approval;
   syncPptCorvantaChain(host, session.id, turnMessageId, "style-generation", false);
   const prompt = [
     "PPT Corvanta Stage 2 style-lock (2/3). The user approved the outline below in the sidebar.",
@@ -69,7 +74,7 @@ async function proposeStyle(
     "failed",
   );
   if (failure) changeThread(host, session.id, {}, createFailureMessage(failure, host.preferences.language));
-  return stagePptCorvantaApproval(host, { session, turnMessageId, stage: "outline", editableText: outlineText });
+  return askStageAgain(host, approval);
 }
 
 const routeInstructions = {
@@ -90,27 +95,28 @@ function parseDeliveryChoice(text: string): { route: Route; notes: string } {
 
 async function deliver(
   host: CorvantaBackendHost,
-  sessionId: string,
+  approval: ApprovalRequest,
   turnMessageId: string,
-  route: Route,
-  approved: { outline: string; style: string; notes: string },
 ): Promise<SessionResponse> {
-  syncPptCorvantaChain(host, sessionId, turnMessageId, `${route}-delivery`, false);
+  const { sessionId, pptCorvanta, editableText = "" } = approval;
+  const { route, notes } = parseDeliveryChoice(editableText);
+  const approved = { outline: pptCorvanta?.outlineText, style: pptCorvanta?.styleText, notes };
+  const deckPhase = `${route}-delivery` as const;
+  syncPptCorvantaChain(host, sessionId, turnMessageId, deckPhase, false);
   const prompt = [
     `All three stages of the deck are approved, and the user chose the ${route} route.`,
     routeInstructions[route],
     JSON.stringify(approved),
   ].join("\n\n");
   const response = await host.runTurn(
-    { sessionId, prompt, internalTurn: { turnMessageId }, frozenRoute: providerRouteContext.getStore() },
+    { sessionId, prompt, internalTurn: { turnMessageId, deckPhase }, frozenRoute: providerRouteContext.getStore() },
     {
       turnMessageId,
       submissionId: host.submissionIdBySession.get(sessionId) ?? "",
       operationId: host.operationIdBySession.get(sessionId) ?? "",
     },
   );
-  const { state } = response.runtimeSummary;
-  // Writing the deck ends the chain, so one that is still live after the turn has delivered nothing.
-  if (state === "completed" || state === "failed") failTaskChain(host, sessionId, "not-delivered");
-  return currentResponse(host, sessionId);
+  // As with the style, choosing again is the retry.
+  const hasFailed = response.runtimeSummary.state === "failed" && !hasDeck(host, sessionId, turnMessageId);
+  return hasFailed && !response.pendingApproval ? askStageAgain(host, approval) : response;
 }

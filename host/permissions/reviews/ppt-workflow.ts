@@ -5,9 +5,13 @@ import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import { isLiveChain } from "../../../shared/session/progress/task-chain.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
+import { isHtmlPath } from "../../agent/html-delivery/verify-page.ts";
+import { writtenTurnFiles } from "../../agent/html-delivery/written-files.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
+import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { changeThread, failTaskChain } from "../approvals/thread-updates.ts";
@@ -28,6 +32,11 @@ const outlineMissing = "outline-missing";
 export function livePptChain(host: CorvantaBackendHost, sessionId: string): TaskChain | null {
   const chain = host.taskChains.getChain(sessionId);
   return chain?.kind === chainKind && isLiveChain(chain) ? chain : null;
+}
+
+export function hasDeliveredDeck(host: CorvantaBackendHost, sessionId: string): boolean {
+  const chain = host.taskChains.getChain(sessionId);
+  return chain?.kind === chainKind && chain.state === "completed";
 }
 
 /** Starts the workflow for the turn, unless a stage or other work over several turns is under way. */
@@ -78,6 +87,9 @@ export function syncPptCorvantaChain(
     const state = awaitingApproval ? "awaiting_approval" : "active";
     host.taskChains.startChain(sessionId, chainKind, turnMessageId ?? sessionId, phase, { state });
   }
+  // A stage that was discussed goes on under the newest prompt, whose end may be that of the deck.
+  const newest = getLatestUserTurnMessageId(requireSession(host, sessionId));
+  if (newest) host.taskChains.appendTurn(sessionId, newest);
   host.emitChainEvent(sessionId);
 }
 
@@ -94,13 +106,20 @@ export function isPptCorvantaOutlineGeneration(
   return isInPhase(host, sessionId, turnMessageId, "outline-generation");
 }
 
+/** Other files are welcome, but only a page is a deck. */
+export function hasDeck(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): boolean {
+  return writtenTurnFiles(requireSession(host, sessionId), turnMessageId).some(isHtmlPath);
+}
+
 /** To be called when the turn is over: a deck that it leaves in work would keep its thread at work for ever. */
-export function endUndeliveredDeck(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | null): void {
+export function endDeck(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | null): void {
   const chain = livePptChain(host, sessionId);
   // One that waits for the user still has its approval.
-  if (chain?.state === "active" && chain.turnMessageIds.includes(turnMessageId ?? "")) {
-    failTaskChain(host, sessionId, chain.phase === "outline-generation" ? outlineMissing : "not-delivered");
-  }
+  if (chain?.state !== "active" || !chain.turnMessageIds.includes(turnMessageId ?? "")) return;
+  if (hasDeck(host, sessionId, chain.rootTurnMessageId)) {
+    host.taskChains.endChain(sessionId, "completed", "delivered");
+    host.emitChainEvent(sessionId);
+  } else failTaskChain(host, sessionId, chain.phase === "outline-generation" ? outlineMissing : "not-delivered");
 }
 
 /** True while the turn is to write the deck on the editable route. */

@@ -182,7 +182,7 @@ describe("a slide deck", () => {
     expect([thread.approval(), thread.answer()]).toEqual([null, "It grows."]);
   });
 
-  test("is given up with the stopped turn that was to write it", async () => {
+  test("asks for its route again when the turn that was to write it is stopped, also after another prompt", async () => {
     const thread = await startDeck();
     const { host, sessionId } = thread;
     thread.gateway.scriptReplies({ text: "Green" });
@@ -197,10 +197,13 @@ describe("a slide deck", () => {
     release();
     await delivery;
     host.findReadableSkill = () => null;
-    await host.enqueuePrompt({ sessionId, mutationId: "next", prompt: "hi", attachments: [] });
+    const { id: approvalId, editableText: text = "" } = thread.approval()!;
+    const contentReview = { approvalId, revision: 0, text };
+    await host.enqueuePrompt({ sessionId, mutationId: "next", prompt: "hi", attachments: [], contentReview });
     await eventually(() => expect(thread.answer()).toBe("Hello."));
     await thread.rested();
-    expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "failed", phase: "not-delivered" });
+    expect(thread.approval()?.pptCorvanta).toMatchObject({ stage: "delivery", styleText: "Green" });
+    expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "awaiting_approval" });
   });
 
   test("is discussed without advancing, and can be left", async () => {

@@ -101,10 +101,10 @@ export function continuationAwaiting(
   const known = resultsById([...reply.evidence, ...reply.results.values()]);
   // Some models number their calls anew in every reply.
   for (const id of approvedToolCallIds) known.delete(id);
-  const { prompt, htmlDelivery, agentRole } = continuation;
+  const { turn, prompt, htmlDelivery } = continuation;
   const { frozenRoute = providerRouteContext.getStore() ?? host.frozenRouteBySession.get(session.id) } = continuation;
   return {
-    ...structuredClone({ prompt, htmlDelivery, agentRole, policyContext: reply.policyContext }),
+    ...structuredClone({ turn, prompt, htmlDelivery, policyContext: reply.policyContext }),
     previousAssistantContent: completion.content,
     previousToolCalls: calls,
     priorToolResults: [...known.values()],

@@ -82,12 +82,12 @@ async function stageWrite(
     plan.type === "write_file"
       ? buildGeneratedContentWriteApproval(session.id, turnMessageId, plan)
       : buildGeneratedContentBatchWriteApproval(session.id, turnMessageId, plan.files);
-  const scoped = await host.executeScopedGeneratedPlan(session, plan, suggestion, turnMessageId, continuation, isDeck);
+  const scoped = await host.executeScopedGeneratedPlan(session, plan, suggestion, turnMessageId, continuation);
   if (scoped) return { type: "approval", response: await keepTurnWaiting(host, scoped, continuation) };
 
   const copy = plan.type === "write_files" ? host.generatedProjects.gameBatchCopy(files) : null;
-  const intent = { ...intentOf(reply, plan.type, suggestion), ...filesAsIntent(plan), detail: request.detail, ...copy };
-  const pendingIntent = isDeck ? { ...intent, id: timedId("pending-ppt-html-write") } : intent;
+  const intent = intentOf(reply, plan.type, suggestion);
+  const pendingIntent = { ...intent, ...filesAsIntent(plan), detail: request.detail, ...copy };
   const facts = await factsOf(plannedFileActions(plan, suggestion), request);
   suggestFirst(host, suggestion);
   const response = await ask(

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
+import type { ToolLoopCheckpoint, TurnFrame } from "../../../shared/agent/tool-records.ts";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type {
   ExpertSelection,
@@ -23,7 +23,7 @@ export interface PromptSubmission {
   /** The generated picture or video whose prompt is to be revised, as the page names it. */
   promptCorvantaRevisionTarget?: unknown;
   /** Set when the host itself goes on with the turn of an existing user message. */
-  internalTurn?: { turnMessageId: string; allowMultipleWrites?: boolean };
+  internalTurn?: NonNullable<TurnFrame["internalTurn"]>;
 }
 
 /** Whose turn it is, and where it goes on when it was interrupted. */

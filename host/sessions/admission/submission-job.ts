@@ -132,16 +132,12 @@ function showFailure(host: CorvantaBackendHost, sessionId: string, turnMessageId
 }
 
 /** Where the turn was interrupted, when it is resumed. */
-function checkpointOf(
-  host: CorvantaBackendHost,
-  { sessionId, submissionId, operationId, turnMessageId }: SessionSubmissionSnapshot,
-) {
+function checkpointOf(host: CorvantaBackendHost, { sessionId, submissionId, operationId }: SessionSubmissionSnapshot) {
   const checkpoint = host.toolLoopCheckpoints.get(sessionId);
   const isOwn =
     checkpoint?.status === "ready" &&
     checkpoint.submissionId === submissionId &&
-    checkpoint.operationId === operationId &&
-    checkpoint.turnMessageId === turnMessageId;
+    checkpoint.operationId === operationId;
   return isOwn ? checkpoint : undefined;
 }
 

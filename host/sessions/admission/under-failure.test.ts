@@ -2,7 +2,7 @@ import { cpSync, existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
 import { expect, onTestFinished, test, vi } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import { createProviderContinuationCheckpoint } from "../../agent/checkpoints/continuation-checkpoint.ts";
+import { createProviderContinuationCheckpoint, turnOfPrompt } from "../../agent/checkpoints/continuation-checkpoint.ts";
 import { nowIso } from "../../core/clock.ts";
 import { createTestFolder } from "../../test-folder.fixture.ts";
 import { createUserPause } from "../settlement/user-pause.ts";
@@ -111,7 +111,7 @@ test("after a restart the follow-ups wait behind the interrupted turn, which res
     submissionId,
     operationId,
     turnMessageId,
-    prompt: "A",
+    turn: turnOfPrompt("A"),
     workspacePath: "",
     frozenRoute: null,
     requestPrompt: "A",
@@ -120,7 +120,6 @@ test("after a restart the follow-ups wait behind the interrupted turn, which res
       previousToolCalls: [{ id: "call", name: "read_file", input: {} }],
       toolResults: [{ tool_use_id: "call", content: "" }],
     },
-    attachments: [],
     createdAt: nowIso(),
   });
   host.persistToolLoopCheckpoint(checkpoint);

@@ -30,7 +30,10 @@ export function dropInterruptedIntent(host: CorvantaBackendHost, sessionId: stri
   changeSession(host, sessionId, () => ({ pendingIntent: null }));
 }
 
-/** Returns true if going on from the checkpoint continues this very turn, in the same folder and on the same route. */
+/**
+ * Returns true if going on from the checkpoint continues the prompt's turn, in the same folder and on the same route. An
+ * approval that was discussed goes on under the newest prompt, as the turn that asked.
+ */
 export function canContinueFrom(
   host: CorvantaBackendHost,
   checkpoint: ToolLoopCheckpoint,
@@ -44,7 +47,6 @@ export function canContinueFrom(
     checkpoint.sessionId === session.id &&
     checkpoint.workspacePath === session.workspacePath &&
     checkpoint.operationId === expectedOperationId &&
-    checkpoint.turnMessageId === item.turnMessageId &&
     item.status === "paused" &&
     item.operationId === expectedOperationId &&
     isSameRoute(checkpoint.frozenRoute, item.frozenRoute ?? null) &&

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createProviderContinuationCheckpoint } from "../../agent/checkpoints/continuation-checkpoint.ts";
+import { createProviderContinuationCheckpoint, turnOfPrompt } from "../../agent/checkpoints/continuation-checkpoint.ts";
 import { replayContextItems } from "../../context/history/context-replay.ts";
 import type { SessionEvent } from "../../core/session-log/session-event.ts";
 import { replaySessionEvents } from "./session-replay.ts";
@@ -144,9 +144,9 @@ test("the newest checkpoint of a turn is the one to resume from until it is cons
 
 const { resumeState } = createProviderContinuationCheckpoint({
   ...checkpoint,
+  turn: turnOfPrompt(checkpoint.prompt),
   requestPrompt: "",
   continuation,
-  attachments: [],
 });
 
 test.each([

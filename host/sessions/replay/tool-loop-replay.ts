@@ -50,8 +50,7 @@ export function toolLoopResumeQueue({ type, sessionId, payload }: SessionEvent):
   const isClaimed =
     item?.status === "claimed" &&
     item.submissionId === queue.activeSubmissionId &&
-    item.operationId === checkpoint.operationId &&
-    item.turnMessageId === checkpoint.turnMessageId;
+    item.operationId === checkpoint.operationId;
   return isResumable && isClaimed && isSameRoute(item.frozenRoute, checkpoint.frozenRoute) ? queue : null;
 }
 

@@ -60,7 +60,7 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
   const { status } = settlement;
   if (status !== "paused") {
     recordLastResults(host, sessionId);
-    host.endUndeliveredDeck(sessionId, turnMessageId);
+    host.endDeck(sessionId, turnMessageId);
   }
   host.refreshSubmissionAcceptance(sessionId, submissionId, status, submission, queue);
   host.recordSessionQueueSnapshot(sessionId, queue, submissionId);

@@ -3,6 +3,7 @@
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { hasDeliveredDeck } from "../../../permissions/reviews/ppt-workflow.ts";
 import { canonicalSecurityPath } from "../../../permissions/security/canonical-path.ts";
 import { fileToolTargets } from "../../../permissions/security/file-targets.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
@@ -93,7 +94,9 @@ function deckBeforeOutline(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
   const { messages } = availableSession(host, sessionId);
   const confirms =
     isPptCorvantaOutlineConfirmationTurn(prompt, messages) || isPptCorvantaStyleConfirmationTurn(prompt, messages);
-  if (confirms || host.pptCorvantaStageGateFact(sessionId, turnMessageId)) return null;
+  // A deck that is there may be changed.
+  if (confirms || hasDeliveredDeck(host, sessionId) || host.pptCorvantaStageGateFact(sessionId, turnMessageId))
+    return null;
 
   if (loop.isOutlineDemanded) {
     closeCalls(host, turn, reply, [], outlineFirst);

@@ -63,7 +63,7 @@ export async function stageSideEffects(
   if (ownApproval) return handedOver(ownApproval);
 
   await checkpointBeforeActing(host, turn, reply, results);
-  const origin = turn.loop.hasActed ? "continuation" : "tool";
+  const origin = turn.frame.hasActed ? "continuation" : "tool";
   const { correction } = turn.loop;
   const earlierFailedEdits = correction.editCorrectionRounds;
   const staging = await withinBudget(turn, () =>
@@ -138,17 +138,17 @@ async function stageImageApproval(
 /** What an approval carries, so that its action's outcome returns to this turn. */
 function providerContinuation(
   host: CorvantaBackendHost,
-  { frame, frozenRoute, evidenceLedger, providerPromptContext, loop }: LoopingTurn,
+  { prompt, frame, submitStartedAt, frozenRoute, evidenceLedger, providerPromptContext, loop }: LoopingTurn,
   { content, toolCalls = [] }: ProviderCompletion,
   priorToolResults: ToolCallResult[],
 ): ProviderContinuation {
   return {
+    turn: { prompt, frame, submitStartedAt },
     prompt: frame.providerPromptWithStagePreflight,
     previousAssistantContent: content,
     previousToolCalls: toolCalls,
     priorToolResults,
     frozenRoute,
-    agentRole: frame.providerGenerationAgentRole ?? undefined,
     policyContext: structuredClone(host.providerToolPolicyContextByPromptContext.get(providerPromptContext)),
     evidenceSnapshot: evidenceLedger?.snapshot(),
     htmlDelivery: loop.htmlDelivery,

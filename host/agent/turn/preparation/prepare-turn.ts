@@ -1,3 +1,4 @@
+import type { TurnFrame } from "../../../../shared/agent/tool-records.ts";
 import type { MessageBlock } from "../../../../shared/session/message-block.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import type { Session } from "../../../../shared/session/session.ts";
@@ -13,7 +14,7 @@ import { normalizePromptAttachments } from "../../../providers/web/summaries/pro
 import type { PromptSubmission } from "../../../sessions/admission/agent-turn.ts";
 import { availableSession, changeSession } from "../../../sessions/state/live-session.ts";
 import { chosenSkill } from "../../../skills/tasks/turn-skills.ts";
-import type { Turn, TurnFrame, TurnOwner } from "../turn-record.ts";
+import type { Turn, TurnOwner } from "../turn-record.ts";
 import { recallMemory } from "./recall-memory.ts";
 
 /** Makes the prompt part of the thread and of the model's history, and gathers all that its turn works with. */

@@ -14,7 +14,7 @@ import { approvedToolCalls } from "../../../permissions/gate/commands/command-ki
 import { resultOfRun } from "../../../permissions/staging/tool-answers.ts";
 import { pauseFor, pauseTurn } from "../../../sessions/pause/pause-turn.ts";
 import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";
-import { createProviderContinuationCheckpoint } from "../../checkpoints/continuation-checkpoint.ts";
+import { createProviderContinuationCheckpoint, turnOfPrompt } from "../../checkpoints/continuation-checkpoint.ts";
 import { answerCalls } from "../../loop/answer-calls.ts";
 import { requestToolLoopContinuation } from "../../loop/ask-model.ts";
 import { checkpointOfTurn, consumeCheckpointOfEndedTurn, storeCheckpoint } from "../../loop/loop-checkpoints.ts";
@@ -46,7 +46,6 @@ export async function continueRunCommandApproval(
     host.publishSessionLifecycleProjection(sessionId, nextStep, "Continuing");
     try {
       const turn = await restoreTurn(host, checkpoint, continuation.policyContext);
-      turn.loop.hasActed = true;
       Object.assign(turn.loop.progress, progressAfter(turn.loop.progress, checkpoint, host));
       turn.loop.htmlDelivery = continuation.htmlDelivery;
       const reply = await requestToolLoopContinuation(host, turn, checkpoint.resumeState.nextRequest);
@@ -99,26 +98,25 @@ function checkpointAfterAction(
   const reply = { content: continuation.previousAssistantContent, toolCalls: continuation.previousToolCalls };
   const batch = answerCalls(reply, [...(continuation.priorToolResults ?? []), ...results]);
   const before = checkpointOfTurn(host, owner);
+  const { turn = before ? { ...before, ...before.resumeState } : turnOfPrompt(continuation.prompt) } = continuation;
   const evidence = continuation.evidenceSnapshot;
 
   // An action may change everything, so the loop begins afresh but for what it has learned from outside.
   const fresh = createProviderContinuationCheckpoint({
     ...owner,
-    prompt: before?.prompt ?? continuation.policyContext?.currentPrompt ?? continuation.prompt,
+    turn: { ...turn, frame: { ...turn.frame, hasActed: true } },
     workspacePath: session.workspacePath,
     frozenRoute: continuation.frozenRoute ?? before?.frozenRoute ?? providerRouteContext.getStore() ?? null,
     requestPrompt: continuation.prompt,
     continuation: batch,
-    attachments: [],
     createdAt: nowIso(),
     evidenceSnapshot:
       evidence?.sessionId === sessionId && evidence.turnMessageId === owner.turnMessageId ? evidence : undefined,
   }) as ResumableCheckpoint;
   if (!before) return fresh;
 
-  const { frame, submitStartedAt, wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected } =
-    before.resumeState;
-  const kept = { frame, submitStartedAt, wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected };
+  const { wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected } = before.resumeState;
+  const kept = { wikiSearchEvidence, fetchUrl403Domains, promiseContinuationInjected };
   // The budget bounds what a turn does by itself: the user's approval gives it a new one.
   const budget = providerContinuationBudgetContext.getStore();
   const isUnasked = budget?.turnMessageId === owner.turnMessageId;

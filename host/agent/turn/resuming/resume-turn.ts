@@ -2,6 +2,7 @@ import type { ToolLoopCheckpoint, ToolPolicyContext } from "../../../../shared/a
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { syncPptCorvantaChain } from "../../../permissions/reviews/ppt-workflow.ts";
 import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";
 import { requestToolLoopContinuation } from "../../loop/ask-model.ts";
 import { type LoopingTurn, type ResumableCheckpoint, restoreLoopState } from "../../loop/loop-state.ts";
@@ -56,6 +57,9 @@ export async function restoreTurn(
     policyContext,
   });
   host.fetchUrl403Domains.set(sessionId, new Set(fetchUrl403Domains));
+  // A restart ends every chain, but leaves the approval or the checkpoint from which a deck goes on.
+  const { deckPhase } = frame.internalTurn ?? {};
+  if (deckPhase) syncPptCorvantaChain(host, sessionId, turnMessageId, deckPhase, false);
   const owner = { sessionId, submissionId, operationId, turnMessageId };
   const loop = restoreLoopState(checkpoint);
   return {

@@ -9,7 +9,7 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { recordPanelAction } from "../../../context/recording/host-action.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
-import { createMessage, getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
+import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread, saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { approvedToolCalls } from "../../../permissions/gate/commands/command-kinds.ts";
@@ -50,7 +50,7 @@ export async function continueKnowledgeBaseWriteApproval(
   changeThread(host, session.id, { summary }, message);
   if (write.sourcePromotion) recordPanelAction(host, session.id, summary);
   if (report.outcome === "asked_again") return askAgain(host, approval, write);
-  if (isAwaitedByTurn(session, approval)) return continueTurn(host, session, approval, write);
+  if (approval.providerContinuation) return continueTurn(host, session, approval, write);
   host.setRuntimeSummary(hasFailed ? "failed" : "completed");
   return saveAndRespond(host, session.id);
 }
@@ -154,9 +154,4 @@ function failTurn(
     );
   }
   return host.finalizeCommandFailure(session, id, title, "kb_propose_write", reason);
-}
-
-/** Once the user has discussed the review in later turns, the one that proposed it is over. */
-function isAwaitedByTurn(session: Session, { providerContinuation, turnMessageId }: ApprovalRequest): boolean {
-  return providerContinuation !== undefined && turnMessageId === getLatestUserTurnMessageId(session);
 }

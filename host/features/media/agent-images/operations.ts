@@ -1,6 +1,11 @@
 // The model asks for pictures, the user reads and edits the prompts, and only then is anything generated.
 
-import type { ProviderContinuation, ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import type {
+  ProviderContinuation,
+  ToolCallResult,
+  ToolCallUse,
+  TurnFrame,
+} from "../../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
@@ -11,7 +16,6 @@ import {
   buildImageGenBatchEditableText,
   parseImageGenBatchEditedText,
 } from "../../../actions/native/image-batch-text.ts";
-import type { TurnFrame } from "../../../agent/turn/turn-record.ts";
 import { GO_ON_AFTER_IMAGES } from "../../../context/recording/host-nudge.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";

@@ -50,7 +50,6 @@ export async function executeScopedGeneratedPlan(
   suggestion: CommandSuggestion,
   turnMessageId: string,
   providerContinuation?: ProviderContinuation,
-  ppt = false,
 ): Promise<SessionResponse | null> {
   const targets = filesOfPlan(plan).map((file) => ({ path: destinationOf(file) }));
   if (targets.length === 0) return null;
@@ -74,7 +73,7 @@ export async function executeScopedGeneratedPlan(
 
   const ticket = scopedTicket(host, session.id, plan, suggestion, turnMessageId);
   host.scopedFileAuthorityRevisions.set(ticket, host.permissionAccess.revision);
-  const intentId = `${ppt ? "pending-ppt-html-write" : "pending-scoped-generated"}-${randomUUID()}`;
+  const intentId = `pending-scoped-generated-${randomUUID()}`;
   const pendingIntent = writeIntent(intentId, plan, suggestion, turnMessageId);
   const writing = { ...(host.sessions.get(session.id) ?? session), pendingIntent };
   host.sessions.set(session.id, writing);

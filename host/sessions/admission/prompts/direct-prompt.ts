@@ -64,7 +64,7 @@ export async function submitPrompt(
     const isOwn = host.directPromptTurns.get(sessionId)?.operationId === operationId;
     if (isOwn && !isKept) {
       host.directPromptTurns.delete(sessionId);
-      host.endUndeliveredDeck(sessionId, turnMessageId);
+      host.endDeck(sessionId, turnMessageId);
     }
     if (focusedId && host.sessions.has(focusedId)) host.activeSessionId = focusedId;
     // No submission settles for such a turn, and its last event came while it still held the session.

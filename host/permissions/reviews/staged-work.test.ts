@@ -1,0 +1,155 @@
+// Work that takes several approvals reaches its end, whatever comes between them.
+
+import { randomUUID } from "node:crypto";
+import { globSync } from "node:fs";
+import { expect, test } from "vitest";
+import { json, refusal } from "../../../dev/gateway/answer.ts";
+import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
+import { calling, onePixel } from "../../agent/turn/scripted-host.fixture.ts";
+import { isSessionRunning } from "../../sessions/threads/running-sessions.ts";
+import { startThread } from "../approvals/approvals.fixture.ts";
+
+type Thread = Awaited<ReturnType<typeof startThread>>;
+
+interface Road {
+  prompt: string;
+  skillId?: string;
+  /** The text with which the user answers a card, by its kind. */
+  answers?: Record<string, string>;
+  /** What the model says, judged by the request alone. */
+  model(request: ModelRequest): ModelReply;
+  /** True once everything is there. */
+  isDone(thread: Thread): Promise<boolean> | boolean;
+}
+
+const done = { text: "Here it is." };
+const knows = ({ turns }: ModelRequest, words: string) => JSON.stringify(turns).includes(words);
+const hasCalled = ({ turns }: ModelRequest, tool: string) =>
+  turns.some((turn) => turn.kind === "call" && turn.name === tool);
+
+const drawing = calling("image_gen", { prompt: "Tea" });
+const deckFile = calling("write_file", { path: "tea.html", content: "<!doctype html><p>Tea" });
+const notes = calling("write_file", { path: "notes.md", content: "Say hello." });
+
+function deck(route: "html" | "image", deliver: (request: ModelRequest) => ModelReply): Road {
+  return {
+    prompt: "a deck about tea",
+    skillId: "ppt-corvanta",
+    answers: { 选择: `Route: ${route}` },
+    model(request) {
+      if (knows(request, "All three stages")) return deliver(request);
+      return { text: knows(request, "Stage 2 style-lock") ? "Green" : "1. Outline" };
+    },
+    isDone: ({ workspace, host, sessionId }) =>
+      globSync(["tea.html", ".corvanta-artifacts/ppt/*/tea.html"], { cwd: workspace }).length === 1 &&
+      host.taskChains.getChain(sessionId)?.phase === "delivered",
+  };
+}
+
+const roads: Record<string, Road> = {
+  "an editable deck": deck("html", (request) => {
+    if (!hasCalled(request, "write_file")) return notes;
+    return knows(request, "<p>Tea") ? done : deckFile;
+  }),
+  "a deck of pictures": deck("image", (request) => {
+    if (!hasCalled(request, "image_gen")) return drawing;
+    return hasCalled(request, "write_file") ? done : deckFile;
+  }),
+  "a picture and a page with it": {
+    prompt: "/imagegen tea, then write tea.html with it",
+    model(request) {
+      if (!hasCalled(request, "image_gen")) return drawing;
+      if (!hasCalled(request, "glob_search")) return calling("glob_search", { pattern: "*" });
+      return hasCalled(request, "write_file") ? done : deckFile;
+    },
+    isDone: ({ file }) => file("tea.html") !== null,
+  },
+  "a note and a page with it": {
+    prompt: "Keep a note on tea, then write tea.html",
+    model(request) {
+      if (!hasCalled(request, "kb_propose_write"))
+        return calling("kb_propose_write", { article_id: "10_Projects/tea", content: "Tea is green." });
+      return hasCalled(request, "write_file") ? done : deckFile;
+    },
+    isDone: async ({ file, host }) =>
+      file("tea.html") !== null && (await host.knowledgeBase.readArticle("10_Projects/tea")) !== null,
+  },
+};
+
+type Answer = () => Promise<unknown>;
+
+/** Each answers the card. */
+const interruptions: Record<string, (thread: Thread, answer: Answer) => Promise<unknown>> = {
+  nothing: (_, answer) => answer(),
+  async "a question"({ host, sessionId, approval, rested }, answer) {
+    const { id: approvalId, ownershipRevision, editableText: text, kind } = approval()!;
+    if (text && kind !== "command") {
+      const contentReview = { approvalId, revision: ownershipRevision ?? 0, text };
+      await host.enqueuePrompt({ sessionId, mutationId: randomUUID(), prompt: "why?", attachments: [], contentReview });
+      await rested();
+    }
+    await answer();
+  },
+  async "a stop"(thread, answer) {
+    const { host, gateway, sessionId } = thread;
+    const { promise: heldUntil, resolve: release } = Promise.withResolvers<void>();
+    const asked = gateway.modelRequests.length;
+    gateway.scriptReplies({ text: "Well", heldUntil });
+    const answered = answer().catch(() => {});
+    const isAsked = () => gateway.modelRequests.length > asked;
+    await Promise.race([answered, eventually(() => expect(isAsked()).toBe(true))]);
+    if (isAsked()) await host.pauseSession(sessionId);
+    release();
+    await answered;
+  },
+  async "an outage"({ gateway }, answer) {
+    gateway.scriptReplies(refusal(400, "down", "Down."));
+    await answer();
+  },
+  async "a restart"(thread, answer) {
+    await thread.restart();
+    await answer();
+  },
+};
+
+const cases = Object.keys(roads).flatMap((road) =>
+  Object.keys(interruptions).map((between) => [road, between] as const),
+);
+
+test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
+  const { prompt, skillId, answers = {}, model, isDone } = roads[road]!;
+  const partner = (request: ModelRequest) => {
+    const last = request.turns.at(-1);
+    return last?.kind === "message" && last.text.includes("why?") ? { text: "Because." } : model(request);
+  };
+  const thread = await startThread({ partner });
+  const { sessionId, gateway } = thread;
+  const pictures = Array(9).fill(json({ data: [{ b64_json: onePixel.toString("base64") }] }));
+  gateway.scriptAnswers("/v1/images/generations", ...pictures);
+  const { findReadableSkill } = thread.host;
+  if (skillId) thread.host.findReadableSkill = () => ({ id: skillId, name: skillId, summary: skillId });
+  await thread.host.enqueuePrompt({ sessionId, mutationId: "first", prompt, attachments: [], skillId });
+  await thread.rested();
+  thread.host.findReadableSkill = findReadableSkill;
+
+  const seen = new Set<string>();
+  for (let step = 0; step < 15; step++) {
+    const approval = thread.approval();
+    if (approval) {
+      const { title } = approval;
+      const editedText = Object.entries(answers).find(([name]) => title.includes(name))?.[1];
+      const answer = () => thread.approve({ editedText });
+      if (thread.host.userPausedSessions.has(sessionId)) await thread.resume();
+      await interruptions[seen.has(title) ? "nothing" : between]!(thread, answer);
+      seen.add(title);
+    } else if (thread.statuses().includes("paused")) await thread.resume();
+    else break;
+  }
+  expect(await isDone(thread)).toBe(true);
+  expect([thread.answer(), thread.statuses().at(-1), thread.takenSlots()]).toEqual(["Here it is.", "completed", 0]);
+  expect(thread.session().runtimeSummary.state).toBe("completed");
+  expect(isSessionRunning(thread.host, thread.session())).toBe(false);
+  const ordered = gateway.asked.filter(({ path }) => path.includes("/images/"));
+  expect(ordered.length).toBeLessThan(2);
+});
