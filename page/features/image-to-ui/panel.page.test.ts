@@ -229,9 +229,9 @@ test("an order that was interrupted, or lacks a page, is filled in again for the
 });
 
 test.each([
-  ["was interrupted opens its project again, with the request filled in", "interrupted", "Green buttons"],
-  ["ended behind a closed window opens its project", "succeeded", ""],
-] as const)("a change that %s", async (_what, phase, typed) => {
+  ["was interrupted opens its version again, with the request filled in", "interrupted", "Green buttons", "1"],
+  ["ended behind a closed window opens its project, with what was saved since", "succeeded", "", "2"],
+] as const)("a change that %s", async (_what, phase, typed, shown) => {
   let status: ImageToUiLiveStatus | null = null;
   const members: Partial<ImageToUiApi> = {
     generate: () => new Promise(() => {}),
@@ -247,7 +247,7 @@ test.each([
   status = { jobId: "job", phase, progress: 1, ...(phase === "succeeded" && { documentId: "shop", revisionId: "1" }) };
   openPanel(stored, members);
   await expect.poll(() => field("修改要求")?.value).toBe(typed);
-  expect(document.querySelector("button[data-revision-id='1']")?.getAttribute("aria-current")).toBe("true");
+  expect(document.querySelector("[data-revision-id][aria-current=true]")).toHaveAttribute("data-revision-id", shown);
 
   if (phase === "succeeded") return;
   await userEvent.clear(field("修改要求"));

@@ -166,7 +166,7 @@ async function showChangedProject(workbench: Workbench, isWanted: () => boolean)
 }
 
 async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isWanted: () => boolean): Promise<void> {
-  const { phase, documentId, revisionId } = status;
+  const { phase, documentId } = status;
   if (phase !== "succeeded") {
     if (isLetGo()) return;
     await showChangedProject(workbench, isWanted);
@@ -182,8 +182,6 @@ async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isW
   workbench.showDocument(read.value);
   if (isOrdered(workbench)) workbench.requirement = "";
   tellViewed(read.value, status.jobId);
-  const revision = read.value.revisions.find(({ id }) => id === revisionId);
-  if (revision) workbench.showRevision(revision);
   if (isPartialSuccess(status)) return offerMissingPage(workbench, status);
   forgetOrder();
   workbench.say(t("restored"), "success");
