@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { canonical } from "./canonical-address.ts";
 import { mostResourceBytes, type OfflineResource, type OfflineResourceRequest } from "./resource-loader.ts";
-import { rewriteStyle } from "./rewrite-style.ts";
+import { parseStyle, rewriteStyle } from "./rewrite-style.ts";
 import { selfContainedSvg } from "./self-contained-svg.ts";
 import { staticScript } from "./static-script.ts";
 
@@ -125,8 +125,12 @@ export class ExportState {
     return rewritten;
   }
 
-  css(text: string, source: string, depth = 0): Promise<string> {
-    return rewriteStyle(text, (reference) => this.asset(reference, source, "css", depth));
+  /** A sheet that can't be parsed stays as it is: a browser uses what it understands of it. */
+  async css(text: string, source: string, depth = 0): Promise<string> {
+    const sheet = await parseStyle(text);
+    if (sheet) return rewriteStyle(sheet, (reference) => this.asset(reference, source, "css", depth));
+    this.miss(source === "index.html" ? "<style>" : source, source, "unsupported_reference");
+    return text;
   }
 
   async #load(request: OfflineResourceRequest): Promise<OfflineResource | undefined> {

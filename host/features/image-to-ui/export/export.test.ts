@@ -93,13 +93,21 @@ test("names what stays out, and leaves nothing of it that loads", async () => {
   expect(page.split("evil.example")).toHaveLength(2);
 });
 
+test("a style sheet that can't be parsed stays as it is, and is named", async () => {
+  const broken = "h1 { color: red } } p { margin: 0 }";
+  const page = `<style>${broken}</style><link rel="stylesheet" href="${cdn}/a.css"><img src="${cdn}/a.png">`;
+  const result = await exportPage(page, { "a.css": css(broken), "a.png": png });
+  expect(result.unresolved.map(({ reference }) => reference)).toEqual(["<style>", `${cdn}/a.css`]);
+  expect(read(result).text("index.html")).toContain(`<style>${broken}</style>`);
+  expect(read(result).text("assets/a.css")).toBe(broken);
+});
+
 test.each([
   ["path traversal", '<img src="../up.png">'],
   ["unsafe", '<img src="/root.png">'],
   ["private network", '<img src="http://cdn.example/a.png">'],
   ["private network", '<img src="https://192.168.1.1/a.png">'],
   ["credentials", '<img src="https://me:secret@cdn.example/a.png">'],
-  ["Unexpected }", '<i style="color: }">'],
   ["reference limit", "<iframe></iframe>".repeat(513)],
   ["file count mismatch", `<img src="${cdn}/1-b.png"><img src="${cdn}/b.png">`],
   ["dependency limit", `<link rel="stylesheet" href="${cdn}/0.css">`],

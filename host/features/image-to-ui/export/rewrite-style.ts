@@ -1,11 +1,21 @@
+import type { Root } from "postcss";
 import parseValue, { type Node, type StringNode, type WordNode } from "postcss-value-parser";
 
 type Reference = StringNode | WordNode;
 
-/** Replaces each address in a style sheet or a declaration list, in the order in which they are written. */
-export async function rewriteStyle(text: string, replace: (reference: string) => Promise<string>): Promise<string> {
-  const { parse } = await import("postcss");
-  const sheet = parse(text);
+/** Null for a text that is neither a style sheet nor a declaration list. */
+export async function parseStyle(text: string): Promise<Root | null> {
+  const { CssSyntaxError, parse } = await import("postcss");
+  try {
+    return parse(text);
+  } catch (error) {
+    if (error instanceof CssSyntaxError) return null;
+    throw error;
+  }
+}
+
+/** Replaces each address of a style, in the order in which they are written. */
+export async function rewriteStyle(sheet: Root, replace: (reference: string) => Promise<string>): Promise<string> {
   const values: { isImport: boolean; text: string; set(value: string): void }[] = [];
   sheet.walkAtRules(/^import$/i, (rule) => {
     values.push({ isImport: true, text: rule.params, set: (value) => Object.assign(rule, { params: value }) });
