@@ -136,6 +136,24 @@ test("a picture in the code is a short mark, and whole again when it is cut out 
   });
 });
 
+test("one step takes back what was typed in one go, also after a look at the preview", async () => {
+  const { panel } = openPanel(project(revision("1", "<h1>Shop</h1>")));
+  await panel.openResult({ documentId: "shop" });
+  await press("代码");
+  field("页面代码").focus();
+  field("页面代码").setSelectionRange(0, 0);
+  await userEvent.keyboard("<p>one");
+  field("页面代码").setSelectionRange(0, 0);
+  await userEvent.keyboard("two");
+  await press("预览");
+  await press("代码");
+  field("页面代码").focus();
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(field("页面代码").value).toBe("<p>one<h1>Shop</h1>");
+  await userEvent.keyboard("{Control>}z{/Control}");
+  expect(field("页面代码").value).toBe("<h1>Shop</h1>");
+});
+
 test("of a long page only the lines in sight are drawn behind the text field", async () => {
   const code = Array.from({ length: 2_000 }, (_, line) => `<p title="${line + 1}\n">`).join("\n");
   const { panel, root } = openPanel(project(revision("1", code)));

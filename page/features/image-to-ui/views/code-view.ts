@@ -54,9 +54,9 @@ export function createCodeView(workbench: Workbench): CodeView {
     const first = Math.max(0, Math.floor(scrollTop / lineHeight) - SPARE_LINES);
     const inSight = lines.slice(first, Math.ceil((scrollTop + clientHeight) / lineHeight) + SPARE_LINES);
     const top = first * lineHeight - scrollTop;
-    colours.innerHTML = `${inSight.join("\n")}\n`;
+    writeInto(colours, piecesIn(`${inSight.join("\n")}\n`));
     colours.style.translate = `${-scrollLeft}px ${top}px`;
-    numbers.textContent = inSight.map((_, index) => first + index + 1).join("\n");
+    writeInto(numbers, [{ text: inSight.map((_, index) => first + index + 1).join("\n") }]);
     numbers.style.translate = `0 ${top}px`;
     numbers.style.minWidth = `calc(${String(lines.length).length}ch + 2 * var(--space-3))`;
   }
@@ -98,7 +98,9 @@ export function createCodeView(workbench: Workbench): CodeView {
   }
 
   function update(): void {
-    if (workbench.tab !== "code") return;
+    // Without its field, the steps to undo would be gone too.
+    dom.hidden = workbench.tab !== "code";
+    if (dom.hidden) return;
     if (workbench.html !== shown) {
       shown = workbench.html;
       folded = foldData(shown);
@@ -140,6 +142,32 @@ export function createCodeView(workbench: Workbench): CodeView {
 
   new ResizeObserver(drawInSight).observe(dom);
   return { dom, update };
+}
+
+interface Piece {
+  text: string;
+  className?: string;
+}
+
+function piecesIn(markup: string): Piece[] {
+  const template = document.createElement("template");
+  template.innerHTML = markup;
+  return Array.from(template.content.childNodes, (node) => ({
+    text: node.textContent ?? "",
+    ...(node instanceof Element && { className: node.className }),
+  }));
+}
+
+/** Removes no element: after each removal in a page, Chromium makes the next typed letter a step of its own to undo. */
+function writeInto(place: HTMLElement, pieces: readonly Piece[]): void {
+  while (place.childElementCount < pieces.length) {
+    place.appendChild(document.createElement("span")).append(new Text());
+  }
+  for (const [index, span] of [...place.children].entries()) {
+    const { text = "", className = "" } = pieces[index] ?? {};
+    span.className = className;
+    (span.firstChild as Text).data = text;
+  }
 }
 
 /** A string that goes over several lines is marked in each of them. */

@@ -60,7 +60,7 @@ export function createStage(workbench: Workbench): Stage {
       >
         <div class="page">${frame.dom}${tools.capture ? regionPicker(workbench) : nothing}</div>
       </div>
-      ${tab === "code" ? codeView.dom : nothing} ${showsNotice ? (isCrashed ? crashNotice() : interactionNotice(workbench)) : nothing}`;
+      ${codeView.dom} ${showsNotice ? (isCrashed ? crashNotice() : interactionNotice(workbench)) : nothing}`;
   }
 
   function crashNotice() {
