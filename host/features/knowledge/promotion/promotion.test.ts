@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from "node:fs";
+import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { refusal } from "../../../../dev/gateway/answer.ts";
@@ -92,7 +92,7 @@ test("imported files are promoted under one approval, also across a restart, and
     `[wiki] create 70_Sources/mine-${sourceIds[2]!.slice(0, 6)}`,
   ]);
   expect((await host.answerLlmWiki({ question: "仓库租金是多少" })).citations).toMatchObject([
-    { title: "资料入库：rent" },
+    { title: "资料入库：a/rent" },
   ]);
   expect((await host.knowledgeBase.readArticle("70_Sources/rent"))?.tags).toHaveLength(3);
   expect((await host.promoteLlmWikiSources({ sourceIds })).pendingApproval).toBeFalsy();
@@ -104,6 +104,15 @@ test("a changed file updates its own article, also when another file has the sam
   const articleByFile = await promote({ "b/rent.txt": "三千元" });
   expect(await promote({ "a/rent.txt": "九千元", "b/rent.txt": "四千元" })).toEqual(articleByFile);
   expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
+});
+
+test("a file whose folder was renamed keeps its article", async () => {
+  const { workspace, promote, stage, approval } = await start();
+  await promote({ "a/rent.txt": "八千元" });
+  renameSync(join(workspace, "a"), join(workspace, "b"));
+  await stage({ "b/rent.txt": "八千元" });
+  expect(approval()).toBeNull();
+  expect(await promote({ "b/rent.txt": "九千元" })).toEqual({ "b/rent.txt": "70_Sources/rent" });
 });
 
 test("once its record is cleared, an article is replaced only from the same path or the same content", async () => {

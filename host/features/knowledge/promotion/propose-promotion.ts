@@ -18,6 +18,7 @@ import { createArticleNamer } from "./article-ids.ts";
 import {
   buildPromotedMeetingArticleContent,
   buildPromotedSourceArticleContent,
+  distinctName,
   linesLostIn,
   withTagging,
 } from "./promoted-articles.ts";
@@ -48,6 +49,7 @@ export async function proposePromotion(
     (source) => !source.promotedArticleId || taggings[source.sourceId],
   );
   const articleIdOf = await createArticleNamer(vaultDir, manifest);
+  const byName = Map.groupBy(manifest, ({ originalName }) => originalName);
   const diffChars = Math.floor(SHOWN_DIFF_CHARS / sources.length);
 
   const articles = [];
@@ -63,15 +65,16 @@ export async function proposePromotion(
     // A meeting's earlier article is removed once the new one is written.
     const replacedId = (isMeeting && source.previousArticleId) || articleId;
     const present = await readTextIfPresent(pathForArticle(vaultDir, replacedId));
+    const sourceName = distinctName(source, byName.get(source.originalName) ?? []);
     const content = isMeeting
       ? buildPromotedMeetingArticleContent(source, normalized, builtAt)
       : source.promotedArticleId && present !== null
         ? withTagging(present, tagging!)
-        : buildPromotedSourceArticleContent(source, normalized.body, builtAt, tagging);
+        : buildPromotedSourceArticleContent({ ...source, originalName: sourceName }, normalized.body, builtAt, tagging);
     const previewChars = Math.min(diffChars, PREVIEW_CHARS);
     const lost = linesLostIn(present ?? "", content);
     const preview = {
-      sourceName: source.originalName,
+      sourceName,
       tags: tagging?.tags ?? [],
       text: shorten(normalized.body, previewChars),
       ...(!isMeeting && !tagging && ({ isUntagged: true } as const)),

@@ -11,6 +11,7 @@ import { Converter } from "../conversion/converter.ts";
 import { failedBy, SourceFailure } from "../conversion/source-quality.ts";
 import { firstFreeName } from "../vault/article-id.ts";
 import { collectInputFiles } from "./collect-files.ts";
+import { followMovedFiles } from "./moved-files.ts";
 import { removeSourceNormalizerArtifacts, renderNormalizedHead } from "./normalized-file.ts";
 import { readSourceManifest, type SourceManifest, sourcesFolder, updateSourceManifest } from "./source-manifest.ts";
 import { articleIdOfSource, buildSourceId, createBaseRecord, type KnowledgeSourceRecord } from "./source-record.ts";
@@ -49,10 +50,11 @@ export class SourceNormalizer {
     for (const folder of ["originals", "normalized", "assets", "failed"]) {
       await mkdir(join(sourcesFolder(this.#vaultDir), folder), { recursive: true });
     }
+    const files = await collectInputFiles(paths);
+    await followMovedFiles(this.#vaultDir, files);
     const { sources } = await readSourceManifest(this.#vaultDir);
     const earlierByPath = new Map(sources.map((record) => [record.originalPath, record]));
     const takenIds = new Set(sources.map(({ sourceId }) => sourceId));
-    const files = await collectInputFiles(paths);
     const records: KnowledgeSourceRecord[] = [];
     let recorded = 0;
     let recordedAt = performance.now();
