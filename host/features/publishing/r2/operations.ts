@@ -18,6 +18,7 @@ import { parseR2BucketList } from "../wrangler/read-output.ts";
 import { readWranglerStatus } from "../wrangler/read-status.ts";
 import { complaintOf, WRANGLER_STATUS_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
+import { askToReplace } from "./ask-to-replace.ts";
 import { requireR2Runtime, uploadToBucket } from "./upload.ts";
 
 export function uploadR2Objects(
@@ -43,7 +44,12 @@ export function uploadR2Objects(
     const response = await uploadToBucket(
       requireR2Runtime(wrangler),
       request,
-      { publicAccess, notePublicAccess: (publicAccess) => note.add({ publicAccess }) },
+      {
+        publicAccess,
+        notePublicAccess: (publicAccess) => note.add({ publicAccess }),
+        // What an upload that broke off has left there is the user's own.
+        mayReplace: async (key) => Boolean(earlier) || askToReplace(host, key, signal),
+      },
       onProgress,
     ).finally(note.end);
     host.updateCloudflareConfig({ r2BucketName: request.bucketName });

@@ -40,6 +40,22 @@ test("a picked folder goes into a new bucket, each file under its own address, p
   expect(host.cloudflareConfig.r2BucketName).toBe("assets");
 });
 
+test("a file whose name is taken in the bucket replaces nothing without the user's word", async () => {
+  const { host, desktop, connect } = await startPublishingHost();
+  await connect();
+  const upload = (text: string) =>
+    host.uploadR2Objects({ ...request, items: [{ localPath: join(folderWith({ "offer.txt": text }), "offer.txt") }] });
+  const link = (await upload("for Ann")).objects[0]!.publicUrl!;
+  const read = async () => (await fetch(link)).text();
+  await expect(upload("for Bob")).rejects.toThrow("Stopped by the user.");
+  desktop.answers.push(1);
+  expect((await upload("for Bob")).objects[0]?.key).toBe("offer-2.txt");
+  expect(await read()).toBe("for Ann");
+  desktop.answers.push(0);
+  await upload("for Ann, again");
+  expect(await read()).toBe("for Ann, again");
+});
+
 test("a picked folder brings no secrets, which are named, no repository and no deployment records", async () => {
   const { host, desktop } = await startPublishingHost();
   const kept = [".well-known/a.txt", "logo.png"];

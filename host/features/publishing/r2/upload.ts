@@ -14,6 +14,8 @@ import { runWranglerCommand } from "../wrangler/run-wrangler.ts";
 import type { Wrangler } from "../wrangler/runtime.ts";
 import { buildR2ObjectKeys, mimeTypeForPath } from "./object-key.ts";
 
+const LOOK_TIMEOUT_MS = 10_000;
+
 export function requireR2Runtime(wrangler: Wrangler | null): Wrangler {
   if (!wrangler) throw new Error("Cloudflare R2 runtime 未就绪：未找到打包的 wrangler。");
   return wrangler;
@@ -25,11 +27,16 @@ interface BucketNote {
   notePublicAccess(access: "wanted" | "given"): void;
 }
 
+interface UploadHooks extends BucketNote {
+  /** Asks what becomes of the first object that is there already, and of all that follow. */
+  mayReplace(key: string): Promise<boolean>;
+}
+
 /** The objects go one after another. One that fails is reported in its entry, and the others go on. */
 export async function uploadToBucket(
   wrangler: Wrangler,
   { bucketName, createIfMissing, enableDevUrl, keyPrefix, items }: R2UploadRequest,
-  { publicAccess, notePublicAccess }: BucketNote,
+  { publicAccess, notePublicAccess, mayReplace }: UploadHooks,
   onProgress?: (progress: R2UploadProgress) => void,
 ): Promise<R2UploadResponse> {
   const isCreated = await ensureR2Bucket(wrangler, bucketName, createIfMissing);
@@ -42,17 +49,34 @@ export async function uploadToBucket(
   // Without an address the objects are uploaded all the same.
   const devUrlBase = await findAddress(wrangler, bucketName).catch(() => null);
   if (devUrlBase && isNew) notePublicAccess("given");
+  // Who has the link of an object would see another under it. Without links there is nobody to mislead.
+  const linkBase = isCreated ? null : (devUrlBase ?? (await readR2DevUrl(wrangler, bucketName).catch(() => null)));
+  const isTaken = async (key: string) => linkBase !== null && (await isServed(linkTo(linkBase, key)));
+  let replaces: boolean | undefined;
   const objects: R2UploadedObject[] = [];
   const keys = buildR2ObjectKeys(items, keyPrefix);
   for (const [index, { localPath }] of items.entries()) {
     onProgress?.({ stage: "objects", count: { done: objects.length, total: items.length } });
-    const key = keys[index]!;
+    let key = keys[index]!;
+    if (!replaces && (await isTaken(key))) {
+      replaces ??= await mayReplace(key);
+      for (let number = 2; !replaces && (keys.includes(key) || (await isTaken(key))); number++)
+        key = keys[index]!.replace(/(?:\.[^./]*)?$/, `-${number}$&`);
+    }
     const error = await putObject(wrangler, `${bucketName}/${key}`, localPath);
-    const publicUrl = devUrlBase && !error ? `${devUrlBase}/${key.split("/").map(encodeURIComponent).join("/")}` : null;
+    const publicUrl = devUrlBase && !error ? linkTo(devUrlBase, key) : null;
     objects.push({ localPath, key, publicUrl, ok: !error, error });
   }
   const successCount = objects.filter(({ ok }) => ok).length;
   return { bucketName, devUrlBase, objects, successCount, failureCount: objects.length - successCount };
+}
+
+const linkTo = (base: string, key: string) => `${base}/${key.split("/").map(encodeURIComponent).join("/")}`;
+
+async function isServed(address: string): Promise<boolean> {
+  const response = await fetch(address, { signal: AbortSignal.timeout(LOOK_TIMEOUT_MS) }).catch(() => null);
+  await response?.body?.cancel();
+  return response?.ok ?? false;
 }
 
 /** Returns true if the bucket was created. */
