@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { syncBuiltinESMExports } from "node:module";
+import os from "node:os";
+import { afterEach, beforeEach, expect, onTestFinished, test } from "vitest";
 import { type StandInWeb, startStandInWeb } from "../../../../dev/web/stand-in-web.ts";
 import { htmlToPlainText } from "./html-text.ts";
 import { fetchWebNative } from "./native-fetch.ts";
@@ -274,6 +276,20 @@ test.each([
       () => false,
     ),
   ).toBe(isAllowed);
+});
+
+test("the machine's own public address counts as private", async () => {
+  const { networkInterfaces } = os;
+  onTestFinished(() => {
+    os.networkInterfaces = networkInterfaces;
+    syncBuiltinESMExports();
+  });
+  os.networkInterfaces = () => ({ eth0: [{ address: "203.0.113.7" } as os.NetworkInterfaceInfo] });
+  syncBuiltinESMExports();
+  const check = (address: string) => assertPublicOrConsented(new URL(address), { allowed: [], personText: "" });
+  await expect(check("http://203.0.113.7/")).rejects.toThrow("local or private address");
+  const mayReach = await check("http://203.0.113.8/");
+  expect([mayReach("203.0.113.7"), mayReach("203.0.113.8")]).toEqual([false, true]);
 });
 
 test("a deny rule holds for an address that is written as IPv6", () => {

@@ -1,6 +1,7 @@
 // A model can name any address, and any page can redirect: neither may reach this machine or its network unasked.
 import { lookup } from "node:dns/promises";
 import { BlockList, isIP } from "node:net";
+import { networkInterfaces } from "node:os";
 import { securityDomainMatches } from "../../../../shared/approvals/domain-rules.ts";
 import { words } from "../../../../shared/text/words.ts";
 import type { ServerFilter } from "../../../core/http/checked-connections.ts";
@@ -56,7 +57,12 @@ export async function isPrivateHost(host: string): Promise<boolean> {
   return addresses.some(({ address }) => isPrivateAddress(address));
 }
 
-export const isPrivateAddress = (ipAddress: string): boolean => privateRanges.check(ipAddress, familyOf(ipAddress));
+/** A service that listens everywhere also answers at the machine's public address. */
+const isOwnAddress = (ipAddress: string): boolean =>
+  Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === ipAddress));
+
+export const isPrivateAddress = (ipAddress: string): boolean =>
+  privateRanges.check(ipAddress, familyOf(ipAddress)) || isOwnAddress(ipAddress);
 export const isPublicAddress: ServerFilter = (ipAddress) => !isPrivateAddress(ipAddress);
 
 function familyOf(address: string): "ipv4" | "ipv6" {
