@@ -103,6 +103,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     "Workspace context was refreshed from disk.": "已从磁盘刷新工作区。",
     "A fresh thread was created and set as active.": "已新建对话并切换过去。",
     "Command history was cleared for this local shell.": "已清除命令历史。",
+    "Provider routing was reset to the account's model.": "模型路由已重置为账户的模型。",
     "Provider routing was reset to local fallback.": "模型路由已重置为本地备用。",
 
     "Failed to boot the desktop workbench": "无法启动工作台",

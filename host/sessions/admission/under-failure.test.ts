@@ -199,7 +199,7 @@ test("clearing the command history clears that of the thread which is shown, not
   const run = { executionId: "run", artifacts: [] } as unknown as ExecutionRecord;
   viewed!.executionHistory = latest!.executionHistory = [run];
   await host.runRecoveryAction("clear-command-history", viewed!.id);
-  const shown = { executionHistory: [], runtimeSummary: { state: "planning" } };
+  const shown = { executionHistory: [] };
   expect(host.getBootstrapData(viewed!.id)).toMatchObject(shown);
   expect(latest!.executionHistory).toEqual([run]);
   expect((await host.runRecoveryAction("clear-command-history")).bootstrap).toMatchObject(shown);

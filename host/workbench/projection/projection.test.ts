@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { AutomationTask } from "../../../shared/session/workbench-records.ts";
+import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { createRuntimeSummary } from "../../core/records/runtime-summary.ts";
 import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -151,11 +152,21 @@ test("a reset of the provider route keeps the providers and their keys", async (
   expect(diagnostics.provider).toMatchObject({ routeLabel: "Local runbook", healthy: true, reason: "disabled" });
 });
 
+test("after each recovery action the thread rests as before, and the account's model answers", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("One", { text: "First." });
+  for (const action of ["refresh-workspace", "clear-command-history", "reset-provider-route"]) {
+    await thread.host.runRecoveryAction(action, thread.sessionId);
+    expect(thread.session().runtimeSummary?.state).toBe("completed");
+  }
+  await thread.ask("Two", { text: "Second." });
+  expect(thread.answer()).toBe("Second.");
+});
+
 test("a refresh without a workspace says what is missing", async () => {
   const host = open();
   const { message } = await host.runRecoveryAction("refresh-workspace");
   expect(message).toBe("No workspace is currently selected.");
-  expect(host.runtimeSummary).toMatchObject({ state: "planning", blockingReason: message });
 });
 
 const task = (title: string, more: Partial<AutomationTask> = {}): AutomationTask => ({

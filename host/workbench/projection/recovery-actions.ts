@@ -6,8 +6,8 @@ import { nowIso } from "../../core/clock.ts";
 import { createDefaultAccountAuthState } from "../../core/records/workbench-policies.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { updateAutomationTask } from "../../sessions/automation/task-queue.ts";
+import { accountProviderId } from "../../velmora/account/account-records.ts";
 
-const noWorkspace = "No workspace is currently selected.";
 const mostTasksAtOnce = 8;
 
 /** Each returns the line that the page shows. */
@@ -48,11 +48,8 @@ export async function runRecoveryAction(
 }
 
 async function refreshWorkspace(host: CorvantaBackendHost): Promise<string> {
-  const { activeProject } = host;
-  const blockingReason = activeProject.path ? null : noWorkspace;
   await host.refreshWorkspaceContext(host.getLatestPromptSummary());
-  planOn(host, "Review the refreshed workspace context.", blockingReason);
-  return blockingReason ?? "Workspace context was refreshed from disk.";
+  return host.activeProject.path ? "Workspace context was refreshed from disk." : "No workspace is currently selected.";
 }
 
 async function resetThread(host: CorvantaBackendHost): Promise<string> {
@@ -62,7 +59,11 @@ async function resetThread(host: CorvantaBackendHost): Promise<string> {
 
 function resetProviderRoute(host: CorvantaBackendHost): string {
   const { providerService } = host;
-  host.providerSettings = providerService.updateSettings(withoutRoutes(providerService.getSettings()));
+  host.providerSettings = providerService.updateSettings(withFirstRoute(providerService.getSettings()));
+  if (host.providerSettings.activeProviderId) {
+    host.providerRuntimeStatus = { ...providerService.testActiveRoute(), lastCheckedAt: nowIso() };
+    return "Provider routing was reset to the account's model.";
+  }
   host.providerRuntimeStatus = {
     ...providerService.testActiveRoute(),
     summary: "Provider routes were disabled. The shell is back on local fallback.",
@@ -70,17 +71,19 @@ function resetProviderRoute(host: CorvantaBackendHost): string {
     lastCheckedAt: nowIso(),
   };
   host.accountAuth = createDefaultAccountAuthState();
-  planOn(host, "Continue with the local planner path.");
   return "Provider routing was reset to local fallback.";
 }
 
-function withoutRoutes(settings: ProviderSettings): ProviderSettings {
+/** As a sign-in leaves them: whoever has an account keeps a model that answers. */
+function withFirstRoute(settings: ProviderSettings): ProviderSettings {
+  const account = settings.providers.find(({ id }) => id === accountProviderId);
   const unbound = { providerId: null, model: "" };
+  const binding = account ? { providerId: account.id, model: account.model } : unbound;
   return {
     ...settings,
-    activeProviderId: null,
-    providers: settings.providers.map((provider) => ({ ...provider, enabled: false })),
-    modelBindings: { reasoning: unbound, vision: unbound, embedding: unbound },
+    activeProviderId: binding.providerId,
+    providers: settings.providers.map((provider) => ({ ...provider, enabled: provider === account })),
+    modelBindings: { reasoning: binding, vision: binding, embedding: unbound },
     toolBindings: { webSearch: { ...settings.toolBindings.webSearch, providerId: null, enabled: false } },
   };
 }
@@ -88,7 +91,6 @@ function withoutRoutes(settings: ProviderSettings): ProviderSettings {
 function clearCommandHistory(host: CorvantaBackendHost): string {
   host.executionHistory = [];
   host.ambientExecutionHistory = [];
-  planOn(host, "Continue the task after clearing command history.");
   return "Command history was cleared for this local shell.";
 }
 
@@ -124,15 +126,6 @@ function clearCompletedTasks(host: CorvantaBackendHost): string {
   const removed = host.automationQueue.length - kept.length;
   host.automationQueue = kept;
   return removed > 0 ? `Removed ${removed} completed automation task(s).` : "No completed automation task to clear.";
-}
-
-function planOn(host: CorvantaBackendHost, nextStep: string, blockingReason: string | null = null): void {
-  host.setRuntimeSummary("planning", {
-    currentPhase: "Planning",
-    nextStep: host.nextStepFromOutline(nextStep),
-    blockingReason,
-    verificationStatus: "idle",
-  });
 }
 
 /** What the page shows is a thread's own state, which only code in its context can change. Without one it is the thread that worked last. */
