@@ -1,7 +1,7 @@
-// Where a command can lead, as far as its text tells. The rules, most of them in a file of `reach/`:
-// - Each command of a script runs in the folders to which those before it may have changed (`followed-script.ts`).
-// - A variable stands for every value that the script has given it (`readings.ts`), and a pattern for every guarded
-//   place and every link that it matches (`paths-of-word.ts`).
+// Where a command can lead, as far as its text plainly tells. The rules, most of them in a file of `reach/`:
+// - A script isn't followed: what it names counts for every folder that it may enter (`read-script.ts`).
+// - A variable stands for every value that the script gives it, and a pattern for every guarded place and every link
+//   that it matches (`paths-of-word.ts`).
 // - A program that enters folders reaches all that lies in those that it is told of (`opened-words.ts`).
 // - A program that learns from a pipe, a listing or an unknown value what to open may be told of every path that stands
 //   anywhere in the script, and of every link in the project.
@@ -10,7 +10,6 @@ import { isInside } from "../../core/path-identity.ts";
 import type { FileTarget } from "../security/file-targets.ts";
 import { isDirectory } from "../security/is-directory.ts";
 import { enteredFolders, mostFolders } from "./reach/entered-folders.ts";
-import { type FollowedCommand, followScript } from "./reach/followed-script.ts";
 import { type LinksBelow, linksBelow, mostEntries } from "./reach/links-below.ts";
 import { isPrinter, type Opening, openingOf } from "./reach/opened-words.ts";
 import {
@@ -23,6 +22,7 @@ import {
   type Search,
   toldByPipe,
 } from "./reach/paths-of-word.ts";
+import { type ReadCommand, readScript } from "./reach/read-script.ts";
 import { behindLink, spellingsOf, type Written, writtenWords } from "./reach/written-words.ts";
 import { startedCommands } from "./syntax/started-commands.ts";
 
@@ -47,7 +47,7 @@ export function reachedPaths(
   const search = newSearch(isGuarded);
   const reach = new Reach(command, place, search, entriesWithLinks);
   const followed =
-    place.platform === "win32" ? [inAnyFolder(command, place, search)] : followScript(command, place, search);
+    place.platform === "win32" ? [inAnyFolder(command, place, search)] : readScript(command, place, search);
   for (const one of followed) {
     if (one.folders.length > mostFolders) return null;
     reach.read(one);
@@ -65,10 +65,10 @@ export function foldersOfCommand(command: string, place: Place): { folders: stri
 }
 
 /** PowerShell's syntax isn't followed. */
-function inAnyFolder(text: string, place: Place, search: Search): FollowedCommand {
+function inAnyFolder(text: string, place: Place, search: Search): ReadCommand {
   const started = startedCommands(text, place.platform);
   const folders = enteredFolders(started, place, search);
-  return { text, started, documents: "", folders, linked: [], isAnywhere: false, isDoubtful: false };
+  return { text, started, documents: "", folders, ownFolders: folders, linked: [] };
 }
 
 /** Without these, an unknown value comes from the environment, and no listing has put it there. */
@@ -128,11 +128,9 @@ class Reach {
 
   found = (): ReachedPaths => ({ targets: [...this.#targets.values()], isAll: this.#isAll });
 
-  read(command: FollowedCommand): void {
+  read(command: ReadCommand): void {
     const { platform } = this.#place;
-    const { started, isDoubtful } = command;
-    const isKnown = (one: readonly string[]) => openingOf(one, platform)?.entersFolders !== "unknown";
-    if (isDoubtful && !started.some(isKnown)) return;
+    const { started } = command;
     const written = writtenWords(command, this.#place);
     for (const { word, folders } of written) {
       const key = [word, ...folders].join("\0");
@@ -142,7 +140,7 @@ class Reach {
     if (this.#names > mostPaths) return;
     this.#written.push(...written);
 
-    const openings = started.flatMap((one) => (isDoubtful && !isKnown(one) ? [] : (openingOf(one, platform) ?? [])));
+    const openings = started.flatMap((one) => openingOf(one, platform) ?? []);
     const printsOnly = started.length > 0 && started.every((one) => isPrinter(one, platform));
     const files = [...command.text.matchAll(redirection)].map(([, word = ""]) => ({
       word: word.replace(platform === "win32" ? /["']/g : /["'\\]/g, ""),
@@ -172,7 +170,7 @@ class Reach {
     }
   }
 
-  #open(opening: Opening, { text, folders, linked, isAnywhere }: FollowedCommand): void {
+  #open(opening: Opening, { text, ownFolders: folders, linked }: ReadCommand): void {
     const { words, entersFolders, onlyLists } = opening;
     const known = words.filter((word) => !isUnknown(word));
     const isTold = toldByPipe.test(text) || (words.some(isListed) && listsNames.test(this.#script));
@@ -180,13 +178,13 @@ class Reach {
       (word) => /^[/~$.]/.test(word) || folders.some((folder) => isDirectory(resolve(folder, word))),
     );
     const isHere = (opening.startsHere && !namesFolder) || words.includes(".");
-    const isToldFolder = toldByPipe.test(text) || words.some(saysNothing) || (isAnywhere && isHere);
+    const isToldFolder = toldByPipe.test(text) || words.some(saysNothing);
     this.#opensListed ||= isTold && !onlyLists;
     this.#entersListed ||= entersFolders === true && isToldFolder && !onlyLists;
     this.#listsUnknown ||= entersFolders === true && isToldFolder && onlyLists;
     // As in "cd ~; cat $(ls -A)".
     const outside = folders.filter((folder) => !isInside(folder, this.#place.folder, this.#place.platform));
-    if (entersFolders !== "unknown" && outside.length > 0 && words.some(isUnknown)) {
+    if (entersFolders !== "unknown" && outside.length > 0 && (words.some(isUnknown) || toldByPipe.test(text))) {
       this.#add({ word: `./${anything}`, folders: outside });
     }
     if (!entersFolders) return;

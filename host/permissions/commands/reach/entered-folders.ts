@@ -26,9 +26,11 @@ export function enteredFolders(commands: readonly string[][], place: Place, sear
   for (const [program = "", ...args] of commands) {
     const named = args.filter((word) => !word.startsWith("-"));
     const changes = changesFolder([program], place.platform) || executableName(program, place.platform) === "ln";
-    for (const word of [...(changes ? (named.length > 0 ? named : ["~"]) : []), ...foldersOfOptions(args)]) {
+    const changed = named.length > 0 || args.includes("-") ? named : ["~"];
+    for (const word of [...(changes ? changed : []), ...foldersOfOptions(args)]) {
       for (const path of [...folders].flatMap((folder) => pathsOfWord(word, { ...place, folder }, search))) {
-        if (folders.size <= mostFolders) folders.add(path);
+        // A pattern that matches nothing stays as it is, and leads nowhere.
+        if (folders.size <= mostFolders && !/[*?[]/.test(path)) folders.add(path);
       }
     }
   }

@@ -74,8 +74,6 @@ const openNothing = new Set(
     xargs parallel env nohup time timeout tr expr
   `),
 );
-/** Those with which a text may be a command. Most other printers are words like any other. */
-export const knownPrograms = [...programs.keys(), ...openNothing, "echo", "printf"].filter((name) => name !== ".");
 const followsLinks = /^-[^-]*L|^-follow$|^--(?:deref|follow|copy-links)/;
 
 /** Only prints the words that it is given. */

@@ -4,8 +4,8 @@ import { join } from "node:path";
 import type { Platform } from "../../../core/platform.ts";
 import { isDirectory } from "../../security/is-directory.ts";
 import { parseShell } from "../syntax/parse-shell.ts";
-import type { FollowedCommand } from "./followed-script.ts";
-import { anything, asksForHome, isUnknown, type Place } from "./paths-of-word.ts";
+import { asksForHome, isUnknown, type Place } from "./paths-of-word.ts";
+import type { ReadCommand } from "./read-script.ts";
 
 export interface Written {
   word: string;
@@ -17,8 +17,8 @@ export interface Written {
 
 const deepestLink = 5;
 
-export function writtenWords(command: FollowedCommand, place: Place): Written[] {
-  const { documents, folders, linked, isAnywhere } = command;
+export function writtenWords(command: ReadCommand, place: Place): Written[] {
+  const { documents, folders, linked } = command;
   const text = documents === "" ? command.text : `${command.text}\n${documents}`;
   const words = looseWords(withoutMessages(text), place.platform).filter((word) => !isUnknown(word));
   const rests = words.filter((word) => isRestOfHome(word, folders, place));
@@ -27,13 +27,9 @@ export function writtenWords(command: FollowedCommand, place: Place): Written[] 
     ...words.map((word) => ({ word, folders })),
     ...rests.map((word) => ({ word: atHome(word), folders, isOfHome: true })),
     ...(asksForHome.test(text) ? words.map((word) => ({ word: atHome(word), folders })) : []),
-    ...(isAnywhere ? words.filter(namesPlace) : []).map((word) => ({ word: `~/${word}`, folders })),
     ...(linked.length > 0 ? words.flatMap(behindLink).map((word) => ({ word, folders: linked })) : []),
   ];
 }
-
-/** False for "." and the like, which say nothing of a folder that only the shell knows. */
-const namesPlace = (word: string) => !word.startsWith(anything) && !/^[./]*$/.test(word);
 
 /** Behind a link that the script has made, a path goes on from the link's target. */
 export function behindLink(word: string): string[] {
@@ -67,7 +63,9 @@ function looseWords(command: string, platform: Platform): string[] {
   ];
   // Only the shell's own reading joins "my\ notes" or ".s\sh".
   const parsed = parseShell(command, platform === "win32" ? "powershell" : "posix").commands.flat();
-  return [...new Set([...bare, ...quoted, ...parsed])].filter((word) => word !== "");
+  // A lone "/" divides, unless the shell itself takes it for a word.
+  const named = [...bare, ...quoted].filter((word) => word !== "/");
+  return [...new Set([...named, ...parsed])].filter((word) => word !== "");
 }
 
 /** The word, and the paths that it can carry: "file:///x", "-C/x", "r/x", "--from=/x", "/x:/y". */
