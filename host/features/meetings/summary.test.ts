@@ -11,6 +11,7 @@ import {
   renameMeetingSummary,
   saveMeetingSummarySource,
 } from "./summary/summary-file.ts";
+import { renderTranscriptMarkdown } from "./transcription/transcript-markdown.ts";
 
 function openVault() {
   const vaultDir = createTestFolder();
@@ -44,6 +45,18 @@ test.each([
   vi.stubEnv("TZ", "Asia/Shanghai");
   const { suggestedArticleId } = await openVault().summarize({ complete: async () => answer });
   expect(suggestedArticleId).toBe(`50_Meetings/${day}-周会`);
+});
+
+test.each([
+  ["会议照常。请大家 review 这个 PR，deadline 是周五。", "## 会议主题"],
+  ["We ship on Friday. Ann writes the notes.", "## Topic"],
+  ["金曜日にリリースします。田中さんがメモを書きます。", "## Topic"],
+])("the summary of %j is asked for in the meeting's language", async (said, heading) => {
+  const facts = { startedAt: "", durationMs: 0, sizeBytes: 0, mimeType: "", segments: [] };
+  const transcript = renderTranscriptMarkdown([{ text: said, startOffsetMs: 0 }], facts, "第 2 段起转写失败");
+  const complete = vi.fn(async () => "summary");
+  await openVault().summarize({ transcript, complete });
+  expect(complete).toHaveBeenCalledWith(expect.stringContaining(heading), expect.objectContaining({ phase: "part" }));
 });
 
 test("a failed run keeps the good summary, and the next one asks only for what is missing", async () => {

@@ -18,7 +18,12 @@ import { contentDigest } from "../../knowledge/vault/vault-files.ts";
 import { Refusal } from "../results.ts";
 import { type Checkpoint, openCheckpoint } from "./checkpoint.ts";
 import { MEETING_SUMMARY_CHUNK_CHARS, planSummaryChunks } from "./chunks.ts";
-import { buildMeetingDateExtractionPrompt, buildMeetingSummaryPrompt, buildMergeSummariesPrompt } from "./prompts.ts";
+import {
+  buildMeetingDateExtractionPrompt,
+  buildMeetingSummaryPrompt,
+  buildMergeSummariesPrompt,
+  isHeldInChinese,
+} from "./prompts.ts";
 import { isReadySummary, originalPath, removeSummaryFiles, writeSummaryFile } from "./summary-file.ts";
 
 export type Stage = { phase: "part"; index: number; total: number } | { phase: "merge" | "date" };
@@ -103,19 +108,23 @@ async function summaryText(vaultDir: string, record?: KnowledgeSourceRecord): Pr
 }
 
 async function summarizeChunks(
-  { meetingName, complete }: SummaryInput,
+  { meetingName, transcript, complete }: SummaryInput,
   chunks: readonly string[],
   checkpoint: Checkpoint,
 ): Promise<string> {
   const { parts = [], summary: finished } = await checkpoint.read();
   if (finished?.trim()) return finished;
+  // Of the whole meeting: a part may be in another language.
+  const isChinese = isHeldInChinese(transcript);
   for (const chunk of chunks.slice(parts.length)) {
     const stage = { phase: "part", index: parts.length + 1, total: chunks.length } as const;
-    parts.push(await complete(buildMeetingSummaryPrompt(meetingName, chunk), stage));
+    parts.push(await complete(buildMeetingSummaryPrompt(meetingName, chunk, isChinese), stage));
     await checkpoint.write({ parts });
   }
   const summary =
-    parts.length === 1 ? parts[0]! : await complete(buildMergeSummariesPrompt(meetingName, parts), { phase: "merge" });
+    parts.length === 1
+      ? parts[0]!
+      : await complete(buildMergeSummariesPrompt(meetingName, parts, isChinese), { phase: "merge" });
   await checkpoint.write({ parts, summary });
   return summary;
 }
