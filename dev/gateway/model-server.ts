@@ -111,13 +111,7 @@ export function connectModelServer(address: string, key = "", mediaModels: Media
       const advice = "Check CORVANTA_MODEL_KEY and start again.";
       return refusal(403, "model_server_key", `Your model server refuses the key. ${advice} ${reason}`);
     }
-    const headers = Object.fromEntries(
-      ["content-type", "retry-after"].flatMap((name) => {
-        const value = answer.headers.get(name);
-        return value ? [[name, value]] : [];
-      }),
-    );
-    return { status: answer.status, headers, body: withoutKey(text, key) };
+    return { status: answer.status, headers: typeOf(answer), body: withoutKey(text, key) };
   }
 
   return {
@@ -133,7 +127,7 @@ export function connectModelServer(address: string, key = "", mediaModels: Media
       const model = ownIds?.get(String(body.model).toLowerCase()) ?? body.model;
       const answer = await ask(path.replace(/^\/v1/, ""), { ...body, model }, left.signal);
       if (!answer.ok) return deliver(response, passedRefusal(answer, await answer.text()));
-      response.writeHead(answer.status, { "content-type": answer.headers.get("content-type") ?? "application/json" });
+      response.writeHead(answer.status, typeOf(answer));
       // When either side breaks off, the pipeline ends the other, which is all that there is to tell.
       await pipeline(answer.body ?? [], response).catch(() => {});
     },
@@ -157,6 +151,8 @@ interface Probe {
   /** The status and the server's words, without the key. */
   said: string;
 }
+
+const typeOf = ({ headers }: Response) => ({ "content-type": headers.get("content-type") ?? "application/json" });
 
 /** Google and xAI refuse a wrong key with 400. */
 const refusesKey = ({ status, text }: Probe) =>

@@ -16,7 +16,12 @@ const sceneOf = (body: string) => `import { useCurrentFrame } from "remotion";
 /** Reports progress after six frames, and is far from its end then. */
 const LONG_CLIP: TrialClip = { source: sceneOf("<h1>{frame}{clipCustomization.styleKey}</h1>"), frames: 600 };
 
-beforeAll(async () => expect(await trial.renderer.prepare(), trial.faults.join()).toBe("ready"), SLOW);
+beforeAll(async () => {
+  // Longer than the path of a socket may be.
+  process.env.TMPDIR = join(trial.folder, "temporary files ".repeat(5));
+  mkdirSync(process.env.TMPDIR);
+  expect(await trial.renderer.prepare(), trial.faults.join()).toBe("ready");
+}, SLOW);
 afterAll(() => trial.close());
 
 const processes = () =>

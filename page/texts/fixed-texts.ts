@@ -68,6 +68,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     [RENDER_FAILURES.scene_hung]: "场景中有一帧迟迟画不完，没有生成视频。",
     [RENDER_FAILURES.scene_reached_out]: "场景试图加载素材以外的内容，已被拦下，没有生成视频。",
     [RENDER_FAILURES.blank_frame]: "第一帧、中间帧或最后一帧是一片纯色，没有生成视频。",
+    [RENDER_FAILURES.browser_ended]: "绘制画面的浏览器意外退出，没有生成视频。启动 Corvanta 的终端中有它的输出。",
     [RENDER_FAILURES.material_changed]: "有图片或文件在确认之后被移动或修改了，没有生成视频。",
     [RENDER_FAILURES.stopped]: "渲染在完成之前停止了，没有生成视频。可在这个对话里输入 /clip-corvanta 打开后重新生成。",
 

@@ -6,6 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Duplex } from "node:stream";
 import { PipeFrames } from "../../../host/features/video/capture/pipe-frames.ts";
+import { ExplainedRenderError } from "../../../shared/video/render-failure.ts";
 
 const UNUSED_FEATURES = [
   ...["InitialWebUI", "PreloadTopChromeWebUI", "WebUIReloadButton"],
@@ -58,10 +59,16 @@ export class Browser {
     const own = ["--headless=new", "--remote-debugging-pipe", "--hide-scrollbars", `--user-data-dir=${this.#profile}`];
     // It stays in the driver's process group, so whatever ends the driver ends it too.
     this.#process = spawn(executable, [...switches, ...own, "--no-startup-window"], {
-      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    });
+    let complaint = "";
+    this.#process.stderr!.on("data", (text) => {
+      complaint = (complaint + text).slice(-1_000);
     });
     this.#ended = new Promise((_, reject) => {
-      this.#process.on("error", reject).on("exit", () => reject(new Error("The browser has ended.")));
+      const end = () => reject(new ExplainedRenderError("browser_ended", `The browser has ended. ${complaint}`));
+      // Its last words are read first.
+      this.#process.on("error", reject).on("exit", () => setImmediate(end));
     });
     // Commands report the end; nobody may be waiting for one.
     this.#ended.catch(() => {});

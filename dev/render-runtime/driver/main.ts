@@ -9,6 +9,7 @@ import { PROJECT_MANIFEST } from "../../../host/features/video/files/artifacts.t
 import type { ProjectManifest } from "../../../host/features/video/project/write-project.ts";
 import type { VideoCorvantaRenderProgressFrame } from "../../../host/features/video/render/progress-frames.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
+import { ExplainedRenderError } from "../../../shared/video/render-failure.ts";
 import { BROWSER_FILE, CORE_FILES } from "../layout.ts";
 import { Browser } from "./browser.ts";
 import { exportMp4 } from "./export.ts";
@@ -85,7 +86,7 @@ try {
   await operation(...paths.map((path) => resolve(path)));
   report({ stage: "completion", completed: 1, total: 1, detail: "steps" });
 } catch (error) {
-  const failure = error instanceof SceneFailure ? `[${error.failure}] ` : "";
+  const failure = error instanceof ExplainedRenderError ? `[${error.failure}] ` : "";
   // The host keeps the last 2,000 characters.
   process.stderr.write(`${failure}${errorMessage(error).slice(0, 1_900)}\n`);
   process.exitCode = 1;
