@@ -36,6 +36,10 @@ export function forgetEditsIn(sessionId: string): void {
 export const withKeptEdit = (id: string, stored: string): string =>
   readEdits().find((edit) => edit.id === id && edit.stored === stored)?.edited ?? stored;
 
+/** A text that the host never holds, such as a question that isn't asked yet. */
+export const keepText = (id: string, edited: string): void => keepEdit({ id, stored: "", edited });
+export const keptText = (id: string): string => withKeptEdit(id, "");
+
 function readEdits(): KeptEdit[] {
   const kept = readStoredJson(KEY);
   const isEdit = (value: unknown): value is KeptEdit =>

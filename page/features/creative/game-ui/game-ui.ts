@@ -2,6 +2,7 @@ import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { keptText } from "../../../controls/kept-edits.ts";
 import type { PageServices } from "../../panel.ts";
 import type { FilesApi } from "../pictures/reference-pictures.ts";
 import { downloadWorkbenchItem } from "./assets/download-asset.ts";
@@ -31,7 +32,13 @@ export class GameUi {
   status: () => string = () => "";
   hasFailed = false;
 
-  readonly form = { mode: "generate", template: "ui-screenshot", prompt: "", size: "1024x1024", count: "1" };
+  readonly form = {
+    mode: "generate",
+    template: "ui-screenshot",
+    prompt: keptText("game-ui-prompt"),
+    size: "1024x1024",
+    count: "1",
+  };
   /** The path of the reference; empty without one. */
   source = "";
   /** The files that become the reference next, while they are being read. */

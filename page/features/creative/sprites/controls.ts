@@ -2,6 +2,7 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { SPRITE_ACTIONS } from "../../../../shared/media/panel-images.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
+import { keepText } from "../../../controls/kept-edits.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { studioSection } from "../../prompt-studio/look/studio-layout.ts";
 import { localPicture } from "../../prompt-studio/results/local-picture.ts";
@@ -90,6 +91,7 @@ function renderActionCards(sprites: Sprites): TemplateResult {
 function customPrompt(sprites: Sprites): TemplateResult {
   const keep = ({ target }: InputEvent) => {
     sprites.customPrompt = (target as HTMLTextAreaElement).value;
+    keepText("sprite-prompt", sprites.customPrompt);
   };
   return html`<label class="setting-field">
     <span>${t("customPrompt")}</span>

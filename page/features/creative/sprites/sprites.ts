@@ -2,6 +2,7 @@ import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { keepText, keptText } from "../../../controls/kept-edits.ts";
 import type { PageServices } from "../../panel.ts";
 import { decodePicture } from "../pictures/decode-picture.ts";
 import { type FilesApi, materializeImageFiles } from "../pictures/reference-pictures.ts";
@@ -36,7 +37,7 @@ export class Sprites {
   /** The files that become the reference next, while they are being read. Nothing is ordered meanwhile. */
   arriving: readonly File[] | undefined;
   action = selectedAction(DEFAULT_ACTIONS);
-  customPrompt = "";
+  customPrompt = keptText("sprite-prompt");
   gallery: GalleryItem[] = [];
   isGenerating = false;
 
@@ -166,6 +167,7 @@ export class Sprites {
     this.arriving = undefined;
     this.action = selectedAction(DEFAULT_ACTIONS);
     this.customPrompt = "";
+    keepText("sprite-prompt", "");
     this.gallery = [];
     this.status = () => "";
     this.clearPreview();

@@ -3,6 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { emptyState } from "../../../controls/content/empty-state.ts";
 import { progressBar } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
+import { keepText } from "../../../controls/kept-edits.ts";
 import { statusLine } from "../status-line.ts";
 import { setLlmWikiWorkspaceTab } from "../tabs.ts";
 import type { Workspace } from "../workspace.ts";
@@ -42,6 +43,7 @@ function questionRow({ ask }: Workspace, search: () => void): TemplateResult {
   }
   function keep({ target }: Event): void {
     ask.question = (target as HTMLInputElement).value;
+    keepText("knowledge-question", ask.question);
   }
   return html`<form class="knowledge-row" @submit=${submit}>
     <input id="knowledge-question" class="input" autocomplete="off" aria-label=${t("question")} placeholder=${t("placeholder")} .value=${live(question)} @input=${keep} />

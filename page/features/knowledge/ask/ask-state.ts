@@ -1,5 +1,6 @@
 import type { KnowledgeHealthReport, KnowledgeIndexProgress } from "../../../../shared/knowledge/articles.ts";
 import type { LlmWikiAnswerResponse } from "../../../../shared/knowledge/questions.ts";
+import { keptText } from "../../../controls/kept-edits.ts";
 
 export interface AskState {
   question: string;
@@ -12,7 +13,7 @@ export interface AskState {
 }
 
 export const createAskState = (): AskState => ({
-  question: "",
+  question: keptText("knowledge-question"),
   isAsking: false,
   indexProgress: null,
   answer: null,

@@ -12,6 +12,7 @@ import { forgetDraft } from "../../threads/drafts.ts";
 import { enterWelcomeSurface } from "../../threads/new-thread.ts";
 import { applySessionView } from "../../threads/session-view.ts";
 import { hydrateTaskTimeline, sanitizeWorkbenchSession } from "../../threads/turn-state.ts";
+import { forgetQueueEdits } from "../../turns/queue/queue-edit.ts";
 import { removeThreadMeta, updateProjectMeta } from "../marks-store.ts";
 import { t } from "../texts.ts";
 
@@ -91,5 +92,6 @@ function forgetThread(sessionId: string): void {
   sessionProcessVizStore.clearSession(sessionId);
   removeThreadMeta(sessionId);
   forgetEditsIn(sessionId);
+  forgetQueueEdits(sessionId);
   forgetDraft(sessionId);
 }

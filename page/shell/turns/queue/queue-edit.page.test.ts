@@ -9,6 +9,7 @@ import { storedSession } from "../../fake-bridge.fixture.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
+import { forgetQueueEdits } from "./queue-edit.ts";
 import { syncSessionQueue } from "./queue-sync.ts";
 
 const editor = () => el.submissionQueue.querySelector("textarea");
@@ -50,6 +51,17 @@ test("a text for a waiting prompt outlasts a look into another thread, and joins
   setComposerText("Then commit.");
   start();
   expect(getComposerText()).toBe("Then commit.\nRun all tests");
+});
+
+test("a text for a waiting prompt outlives a reload of the window, and goes with its thread", async () => {
+  editWaitingPrompt("Run all tests");
+  const { sessionId, items } = state.submissionQueue!;
+  const reloaded: typeof import("./queue-edit.ts") = await import(
+    /* @vite-ignore */ new URL("./queue-edit.ts?reloaded", import.meta.url).href
+  );
+  expect(reloaded.queueEditText(items[0]!)).toBe("Run all tests");
+  forgetQueueEdits(sessionId);
+  expect(Object.values(localStorage).join()).not.toContain("Run all tests");
 });
 
 test("two waiting prompts are edited side by side, and what is typed during a save goes on", async () => {

@@ -2,6 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { displayNameForPath } from "../../../../../shared/paths.ts";
 import { selectControl } from "../../../../controls/choice.ts";
+import { keepText } from "../../../../controls/kept-edits.ts";
 import { settingField, settingGrid, studioSection } from "../../../prompt-studio/look/studio-layout.ts";
 import { creativeFoot } from "../../pictures/creative-foot.ts";
 import type { GameUi } from "../game-ui.ts";
@@ -87,6 +88,7 @@ function referenceField({ form, source }: GameUi, pick: () => void): TemplateRes
 function promptField({ form }: GameUi): TemplateResult {
   const keep = ({ target }: InputEvent) => {
     form.prompt = (target as HTMLTextAreaElement).value;
+    keepText("game-ui-prompt", form.prompt);
   };
   return html`<label class="setting-field">
     <span>${t("prompt")}</span>
