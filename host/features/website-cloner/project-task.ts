@@ -1,6 +1,7 @@
 // What the steps of a generated project share, from an approval to the next or to the end.
 import { lstatSync } from "node:fs";
-import { join } from "node:path";
+import { basename, dirname, join, relative } from "node:path";
+import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { recordAssistantAnswer } from "../../context/recording/continuation.ts";
@@ -113,4 +114,18 @@ export function newProjectFolder(workspacePath: string, name: string): string {
     if (!isTaken(path)) return path;
   }
   throw new Error(`No new folder can be made in ${workspacePath}.`);
+}
+
+/** Another project may have taken the folder while this one was generated. */
+export function moveToFreeFolder(
+  files: GeneratedFile[],
+  projectDirectory: string,
+): { files: GeneratedFile[]; projectDirectory: string } {
+  if (!isTaken(projectDirectory)) return { files, projectDirectory };
+  const free = newProjectFolder(dirname(projectDirectory), basename(projectDirectory));
+  const moved = files.map((file) => ({
+    ...file,
+    destinationDirectory: join(free, relative(projectDirectory, file.destinationDirectory)),
+  }));
+  return { files: moved, projectDirectory: free };
 }

@@ -12,7 +12,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { changeThread, saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { routineTaskContext } from "../../../permissions/staging/routine-context.ts";
 import { pathOfFile } from "../project/path-key.ts";
-import { failProject, NO_WORKSPACE, newProjectFolder, type ProjectTask } from "../project-task.ts";
+import { failProject, moveToFreeFolder, NO_WORKSPACE, newProjectFolder, type ProjectTask } from "../project-task.ts";
 import { buildGameLiveDemoProjectApprovalCopy } from "./approval-copies.ts";
 import { askForFiles, type FilesReply } from "./ask-for-files.ts";
 import { FileCollection } from "./collect-files.ts";
@@ -94,7 +94,8 @@ async function collectGame(
     const request = prompts.buildRemainingGameFilesRequest(projectDirectory, collection.missing, collection.keys);
     taken = collection.collect((await ask(host, task, approval, request)).files);
   }
-  return { files: collection.files.length > 1 ? collection.files : first.files, projectDirectory, failure: null };
+  const files = collection.files.length > 1 ? collection.files : first.files;
+  return { ...(isInNewFolder ? moveToFreeFolder(files, newFolder) : { files, projectDirectory }), failure: null };
 }
 
 function writeGame(

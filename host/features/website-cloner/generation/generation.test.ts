@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, symlinkSync } from "node:fs";
 import { delimiter, join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { ModelReply } from "../../../../dev/gateway/model-call.ts";
@@ -262,13 +262,37 @@ test.for([
   },
 );
 
-test("a file that appeared in the clone's folder gets a card, after which the build is asked for", async () => {
+test("a game or a clone whose folder another has taken meanwhile goes into the next free one", async () => {
+  const thread = await startThread();
+  await thread.ask("/game-live-demo 接星星");
+  thread.gateway.scriptReplies({
+    ...writing("game-demo/", practiceGame),
+    heldUntil: eventually(() => expect(thread.requests()).toHaveLength(1)).then(() => {
+      folderWith({ "index.html": "mine" }, join(thread.workspace, "game-demo"));
+    }),
+  });
+  await thread.approve();
+  expect([thread.file("game-demo/index.html"), ...state(thread)]).toEqual(["mine", "completed", "completed"]);
+  expect(thread.file("game-demo-2/src/App.jsx")).toBe(practiceGame["src/App.jsx"]);
+
   const clone = await startClone();
-  mkdirSync(join(clone.workspace, "tea/public/images"), { recursive: true });
-  writeFileSync(join(clone.workspace, "tea/public/images/a.png"), "mine");
+  folderWith({ "public/images/a.png": "mine" }, join(clone.workspace, "tea"));
   await clone.approve();
-  expect(clone.approval()?.overwrites).toMatchObject([{ path: join(clone.workspace, "tea/public/images/a.png") }]);
-  expect(clone.file("tea/public/images/a.png")).toBe("mine");
+  expect([clone.file("tea/public/images/a.png"), clone.chain()]).toEqual([
+    "mine",
+    expect.arrayContaining(["build-approval"]),
+  ]);
+  expect(clone.approval()?.directSuggestion?.workingDirectory).toBe(join(clone.workspace, "tea-2"));
+  expect(clone.file("tea-2/public/images/a.png")).toBe(onePixel.toString());
+});
+
+test("a clone with a file that the rules guard gets a card, after which the build is asked for", async () => {
+  const clone = await startClone();
+  const { host, workspace } = clone;
+  const files = { allow: [], ask: [join(workspace, "tea/public/images/a.png")] };
+  host.securityCenterSettings.hydrate({ ...host.securityCenterSettings.get(), files });
+  await clone.approve();
+  expect(clone.file("tea/public/images/a.png")).toBeNull();
   await clone.approve();
   expect([clone.file("tea/public/images/a.png"), clone.chain()]).toEqual([
     onePixel.toString(),

@@ -20,7 +20,7 @@ import {
 import { normalizeWebsiteClonerGeneratedProjectFile } from "../project/normalize-file.ts";
 import { scaffoldFiles } from "../project/scaffold.ts";
 import { normalizeWebsiteClonerTypeExports } from "../project/type-exports.ts";
-import { enterClonePhase, failProject, newProjectFolder, type ProjectTask } from "../project-task.ts";
+import { enterClonePhase, failProject, moveToFreeFolder, newProjectFolder, type ProjectTask } from "../project-task.ts";
 import { buildFilesWrittenRuntimeCopy, buildNodeProjectApprovalCopy } from "./approval-copies.ts";
 import { askForFiles, type FilesReply } from "./ask-for-files.ts";
 import { FileCollection } from "./collect-files.ts";
@@ -61,7 +61,9 @@ export async function generateNodeProject(
     showStep: (title, detail) => host.pushRuntimeStep("provider", title, detail, "done"),
   };
   try {
-    const { files, reason } = await collectProject(host, task, approval, generation);
+    const { files: collected, reason } = await collectProject(host, task, approval, generation);
+    const { files, projectDirectory } = moveToFreeFolder(collected, generation.projectDirectory);
+    generation.projectDirectory = projectDirectory;
     if (!reason) return await checkAndWrite(host, task, approval, generation, files);
     const failure = { commandId: "node-project-write-empty", label: projectLabel, command: "write_file", reason };
     if (files.length === 0) return await failProject(host, task, failure);
