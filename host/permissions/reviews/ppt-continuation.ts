@@ -80,7 +80,7 @@ async function proposeStyle(
 const routeInstructions = {
   html: "Write the complete deck now with write_file, as one self-contained, editable page named deck.html that begins with <!doctype html>. Do not generate images.",
   image:
-    "Generate one picture for each slide with image_gen, in the approved style, then assemble them with write_file into a page named deck.html.",
+    "Generate one picture for each slide with image_gen, in the approved style, then assemble them with write_file into a page named deck.html. If another deck has that name (look with glob_search), add the topic: deck-<topic>.html.",
 };
 
 type Route = keyof typeof routeInstructions;
