@@ -97,16 +97,19 @@ async function putBytes(
   if (existing) await access(path, constants.W_OK);
 
   const mode = existing ? existing.mode & 0o777 : undefined;
+  // The name may lead elsewhere by now, and then nobody has allowed this place.
+  const checkFolder = () => {
+    if (canonicalPath(destination) !== path) throw new Error(`${destination} was replaced while it was written.`);
+  };
   const putInPlace = async (temporary: string) => {
     if (mode !== undefined) await chmod(temporary, mode);
     await untilFree(() => {
       check?.();
-      // The name may lead elsewhere by now, and then nobody has allowed this place.
-      if (canonicalPath(destination) !== path) throw new Error(`${destination} was replaced while it was written.`);
+      checkFolder();
       renameSync(temporary, path);
     });
   };
-  await writeFileBeside(path, bytes, putInPlace, { mode });
+  await writeFileBeside(path, bytes, putInPlace, { mode, checkFolder });
   if (!bytes.equals(await readFile(path))) throw new Error(`File verification failed for ${destination}.`);
   return existing ? "updated" : "created";
 }

@@ -26,6 +26,8 @@ type GrowingContent = AsyncIterable<Uint8Array>;
 export interface AtomicFileOptions {
   /** Permissions of the new file, such as 0o600 for one that only its owner may read. */
   mode?: number;
+  /** Right before the new file is made beside the old one: throws if the folder is another by now. */
+  checkFolder?: () => void;
 }
 
 /** Puts the content in place of the file in one step: whoever reads it finds the old or the new one whole. */
@@ -44,6 +46,7 @@ export async function writeFileBeside(
   const temporary = temporaryName(path);
   async function write(): Promise<void> {
     try {
+      options.checkFolder?.();
       const file = await open(temporary, "wx", options.mode);
       try {
         if (!isList(content)) await file.writeFile(content);
