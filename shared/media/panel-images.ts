@@ -26,6 +26,8 @@ export type SpriteActionId = (typeof SPRITE_ACTIONS)[number]["id"];
 
 export interface SpriteAnimateRequest {
   sourceImagePath: string;
+  /** What the user calls the picture: an uploaded one lies under another name. */
+  sourceName?: string;
   /** Only the first known one is made. */
   actions: string[];
   customPrompt?: string;

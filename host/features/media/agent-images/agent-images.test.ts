@@ -346,11 +346,11 @@ test("a sprite run makes its first known action, and leaves a user who has moved
   const onlyAddress = json({ data: [{ url: "https://images.example/a.png" }] });
   const { host, workspace } = await startDrawing(picture, onlyAddress, json({ data: [{ b64_json: "bm9wZQ==" }] }));
   const run = (...actions: string[]) =>
-    host.runSpriteAnimate({ sourceImagePath: join(workspace, "hero.png"), actions });
+    host.runSpriteAnimate({ sourceImagePath: join(workspace, "hero.png"), sourceName: "My hero.png", actions });
   const running = run("fly", "walk", "run");
   const other = host.createSessionDraft().id;
   const { session: made } = await running;
-  expect(made.title).toBe("hero.png · 行走");
+  expect(made.title).toBe("My hero.png · 行走");
   expect(galleryItemsOf(made, "image")).toMatchObject([{ label: "walk.png", status: "completed" }]);
   expect(host.activeSessionId).toBe(other);
 

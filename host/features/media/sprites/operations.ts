@@ -36,7 +36,7 @@ function wishOf({ preferences }: CorvantaBackendHost, request: SpriteAnimateRequ
   const [id] = normalizeSpriteAnimateActions(request.actions, ACTION_IDS);
   const action = SPRITE_ACTIONS.find((one) => one.id === id);
   const label = preferences.language === "zh-CN" ? action?.label : action?.subLabel;
-  const names = [displayNameForPath(request.sourceImagePath), label].filter(Boolean).join(" · ");
+  const names = [request.sourceName || displayNameForPath(request.sourceImagePath), label].filter(Boolean).join(" · ");
   return request.customPrompt?.trim() || names;
 }
 

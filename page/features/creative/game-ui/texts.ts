@@ -62,6 +62,10 @@ export const t = defineTexts({
     "en-US": "Generating... With a slow gateway this takes up to about 5 minutes.",
   },
   done: { "zh-CN": "完成。", "en-US": "Done." },
+  partlyDone: {
+    "zh-CN": "已完成 {completed} 张，{failed} 张未成功。",
+    "en-US": "Images completed: {completed}, failed: {failed}.",
+  },
   doneWithoutPictures: {
     "zh-CN": "完成，但没有返回可预览图片。",
     "en-US": "Done, but no picture came back.",

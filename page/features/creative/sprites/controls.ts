@@ -1,7 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
 import { SPRITE_ACTIONS } from "../../../../shared/media/panel-images.ts";
-import { displayNameForPath } from "../../../../shared/paths.ts";
 import { keepText } from "../../../controls/kept-edits.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { studioSection } from "../../prompt-studio/look/studio-layout.ts";
@@ -35,8 +34,7 @@ export function controls(sprites: Sprites, pick: () => void): Record<"prompt" | 
 }
 
 function referenceDrop(sprites: Sprites, pick: () => void): TemplateResult {
-  const { source } = sprites;
-  const name = displayNameForPath(source);
+  const { source, sourceName: name } = sprites;
   return html`<input type="hidden" id="sprite-animate-source" .value=${source} />
     ${dropZone({
       id: "sprite-animate-drop-zone",

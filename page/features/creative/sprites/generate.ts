@@ -8,7 +8,7 @@ import type { Sprites } from "./sprites.ts";
 import { t } from "./texts.ts";
 
 export async function runGenerate(sprites: Sprites): Promise<void> {
-  const { source, action, customPrompt } = sprites;
+  const { source, sourceName, action, customPrompt } = sprites;
   if (sprites.isGenerating || sprites.arriving) return;
   if (!source) return sprites.fail("needReference");
   if (!action) return sprites.fail("needAction");
@@ -17,7 +17,7 @@ export async function runGenerate(sprites: Sprites): Promise<void> {
   sprites.isGenerating = true;
   sprites.gallery = [{ id: "pending", path: "", label: actionLabel(action), status: "generating" }];
   sprites.say("running", { count: 1 });
-  const order = { sourceImagePath: source, actions: [action], customPrompt, size: "1024x1024" };
+  const order = { sourceImagePath: source, sourceName, actions: [action], customPrompt, size: "1024x1024" };
   try {
     const response = await sprites.page.api.runSpriteAnimate(order);
     const items = extractGalleryItems(response);

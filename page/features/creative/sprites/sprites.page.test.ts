@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createSurface } from "../pictures/surface.ts";
+import { runGenerate } from "./generate.ts";
 import { Sprites, type SpritesPage } from "./sprites.ts";
 
 test("a large sheet that arrives late doesn't take the place of the one opened since", async () => {
@@ -12,6 +13,19 @@ test("a large sheet that arrives late doesn't take the place of the one opened s
   large.resolve(sheet);
   expect(await late).toBe(false);
   expect(sprites.previewState?.label).toBe("small");
+});
+
+test("an uploaded character is ordered under the name that the user gave it", async () => {
+  const runSpriteAnimate = vi.fn();
+  const api = {
+    getPathForFile: async () => "",
+    materializeComposerAttachments: async () => [{ path: "/uploads/hero-1798494586060-95991d.png", name: "hero.png" }],
+    runSpriteAnimate,
+  };
+  const sprites = new Sprites({ api } as unknown as SpritesPage, vi.fn(), vi.fn());
+  await sprites.selectReferenceFromFiles([new File(["x"], "hero.png")]);
+  await runGenerate(sprites);
+  expect(runSpriteAnimate.mock.calls[0]?.[0]).toMatchObject({ sourceName: "hero.png" });
 });
 
 test("a sheet that was still being read when the preview was cleared stays away", async () => {

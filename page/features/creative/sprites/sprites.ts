@@ -34,6 +34,7 @@ export class Sprites {
 
   /** The path of the reference; empty without one. */
   source = "";
+  sourceName = "";
   /** The files that become the reference next, while they are being read. Nothing is ordered meanwhile. */
   arriving: readonly File[] | undefined;
   action = selectedAction(DEFAULT_ACTIONS);
@@ -72,7 +73,7 @@ export class Sprites {
     try {
       const [picture] = await materializeImageFiles(this.page.api, files, "character-reference");
       if (!isWanted()) return;
-      if (picture) this.source = picture.path;
+      if (picture) Object.assign(this, { source: picture.path, sourceName: picture.name });
       else this.fail("notPicture");
     } catch (error) {
       if (isWanted()) this.fail("referenceFailed", { reason: errorReason(error) });

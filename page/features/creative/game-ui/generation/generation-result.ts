@@ -13,6 +13,10 @@ export function deriveGameUiGenerationResult(
   response: Pick<SessionResponse, "session" | "executionHistory">,
 ): GameUiGenerationResult {
   const items = extractGalleryItems(response);
+  const missing = items.filter(({ status }) => status === "failed").length;
+  if (missing > 0) {
+    return { kind: "failure", items, text: t("partlyDone", { completed: items.length - missing, failed: missing }) };
+  }
   if (items.length > 0) return { kind: "gallery", items, text: t("done") };
   const failed = failedExecution(response);
   if (!failed) return { kind: "gallery", items, text: t("doneWithoutPictures") };

@@ -143,6 +143,7 @@ export function scheduleVideoDraftSave(studio: VideoStudio): void {
   clearTimeout(studio.videoDraftSaveTimer);
   showSaveStatus(studio, t("waiting"));
   studio.videoDraftSaveTimer = setTimeout(() => {
+    if (studio.referenceUpload) return scheduleVideoDraftSave(studio);
     const state = studio.promptCorvantaVideoAiCollaboration?.collaboration.snapshot().state;
     if (!state || !AWAITED_STATES.includes(state)) void flushVideoDraft(studio);
   }, QUIET_MS);

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import type { CorvantaApi } from "../../../../../bridge/bridge-api.ts";
 import { onePixel } from "../../../../../host/agent/turn/scripted-host.fixture.ts";
 import { folderWith } from "../../../../../host/test-folder.fixture.ts";
@@ -10,6 +10,7 @@ import { startNewVideoTask } from "../controls/leave-draft.ts";
 import { openPromptCorvantaVideoDraftPrompt } from "../entries/open-chat-draft.ts";
 import { restorePromptCorvantaVideoRevisionDraft } from "../entries/recover-draft.ts";
 import { startVideoStudio, type } from "../host-studio.fixture.ts";
+import { beginReferenceUpload } from "../references/upload-batch.ts";
 import { testReference } from "../studio.fixture.ts";
 import { flushVideoDraft, scheduleVideoDraftSave } from "./save-draft.ts";
 
@@ -76,6 +77,22 @@ test("what the last window had no time to save comes back from a full disk too",
   expect([next.state.prompt, promptsOf(next)]).toEqual(["Waves", []]);
   Object.assign(next.options.api, api);
   expect([await flushVideoDraft(next), promptsOf(next)]).toEqual([true, ["Waves"]]);
+});
+
+test("while a reference is prepared, the draft's own save waits without a word", async () => {
+  const { open } = await startVideoStudio();
+  const studio = open();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  type(studio, "Waves");
+  const isPrepared = beginReferenceUpload(studio, 1);
+  scheduleVideoDraftSave(studio);
+  vi.advanceTimersByTime(2_500);
+  expect(studio.notices).toEqual([]);
+  isPrepared();
+  vi.advanceTimersByTime(1_000);
+  vi.useRealTimers();
+  await eventually(() => expect(promptsOf(studio)).toEqual(["Waves"]));
 });
 
 test("a save that ends after a change of account shows nothing to the next one", async () => {
