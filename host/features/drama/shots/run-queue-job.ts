@@ -13,6 +13,7 @@ import { isVerifiedMp4 } from "../../../velmora/media/signatures.ts";
 import { fingerprintOfOwnerId } from "../../media/gateway/execution-context.ts";
 import { failureCode } from "../../media/gateway/failure-texts.ts";
 import { findGalleryItem } from "../../media/gateway/gallery-session.ts";
+import { observeVideo } from "../../media/videos/workers.ts";
 import { addRevision } from "../assets/add-revision.ts";
 import { requireCanvasNode } from "../canvas/find-node.ts";
 import { VIDEO_LOG_LABEL } from "../logs/read-logs.ts";
@@ -99,6 +100,7 @@ async function receiveVideo(
       host.runPromptCorvantaVideoGen(
         { ...request, continuationSessionId: sessionId },
         (progress) => {
+          observeVideo(host, progress.item);
           if (signal.aborted || host.dramaGenerationQueue.get(job.id)?.status !== "running") return;
           onProgress({ jobId: progress.job.jobId, providerStatus: progress.job.status });
         },

@@ -37,7 +37,7 @@ export function velmoraTaskSession(
         runtimeSummary,
         starterMessage: promptMessage(prompt),
       }),
-      title: `Prompt Corvanta · ${textStart(prompt.replace(/\s+/g, " "), 36)}`,
+      title: `Prompt Corvanta · ${textStart(prompt.trim().split(/\s*\n/, 1)[0]!, 36)}`,
       summary: `${kind === "image" ? "图片" : "视频"}正在排队`,
       lifecycleState: "active",
     }

@@ -81,7 +81,7 @@ async function run(
 
 function report(host: CorvantaBackendHost, job: Job, { item, job: snapshot }: PromptCorvantaVideoProgress): void {
   const progress = { item, job: { ...snapshot, createdAtMs: Date.parse(job.createdAt) } };
-  observe(host, item);
+  observeVideo(host, item);
   host.recordTaskAttention(promptVideoAttentionFromProgress(progress));
   for (const listener of host.promptCorvantaVideoQueueListeners.get(videoJobKey(job)) ?? []) notify(listener, progress);
 }
@@ -96,7 +96,7 @@ function showRelayFailure(host: CorvantaBackendHost, job: Job, message: string):
 }
 
 /** A job goes on while no studio is open, also after a restart: then only its thread tells the window of it. */
-function observe(host: CorvantaBackendHost, item: GalleryItem): void {
+export function observeVideo(host: CorvantaBackendHost, item: GalleryItem): void {
   const session = host.sessions.get(item.sessionId ?? "");
   if (!session) return;
   host.observeSpecialRouteLifecycle(session.id, "prompt_corvanta_video", {

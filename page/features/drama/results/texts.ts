@@ -8,7 +8,7 @@ export const t = defineTexts({
   shot: { "zh-CN": "镜头 {number}", "en-US": "Shot {number}" },
   take: { "zh-CN": "{shot} 的版本", "en-US": "Take of {shot}" },
   takeOf: { "zh-CN": "第 {number} 条 · {time}", "en-US": "Take {number} · {time}" },
-  editedSince: { "zh-CN": "修改前的片段", "en-US": "From before your changes" },
+  editedSince: { "zh-CN": "修改前的片段", "en-US": "Before your edits" },
   play: { "zh-CN": "预览", "en-US": "Play" },
   generate: { "zh-CN": "生成镜头", "en-US": "Generate" },
   generateAgain: { "zh-CN": "重新生成", "en-US": "Generate again" },

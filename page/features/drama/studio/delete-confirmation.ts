@@ -13,7 +13,7 @@ const t = defineTexts({
   ordered: { "zh-CN": "已付费的镜头", "en-US": "Shots already paid for" },
   orderedCount: {
     "zh-CN": "{count} 个，完成后见“视频创作”的历史记录",
-    "en-US": "{count}; they will be in the history of Videos",
+    "en-US": "{count}, later in the history of Videos",
   },
 });
 

@@ -69,7 +69,7 @@ test("the studios' threads are read first, and only a few others", async () => {
 });
 
 test("a later attempt in a studio's thread goes by its own prompt, one in a chat by the chat's title", () => {
-  expect(titleInStudio("Prompt Corvanta · A cat", "A dog\n")).toBe("A dog");
+  expect(titleInStudio("Prompt Corvanta · A cat", "A dog\n画面风格：电影感")).toBe("A dog");
   expect(titleInStudio("Prompt Corvanta · A cat", undefined)).toBe("A cat");
   expect(titleInStudio("Plans for the harbour", "A dog")).toBe("Plans for the harbour");
 });

@@ -12,11 +12,11 @@ export const PROMPT_CORVANTA_SESSION_PREFIX = "prompt-corvanta-";
 
 /**
  * What a history calls a generation: its thread's title. The studios name a thread after the first prompt in it, so there
- * each later attempt goes by its own.
+ * each later attempt goes by its own. Only its first line counts: what a drama adds to its shots follows, in Chinese.
  */
 export function titleInStudio(title: string, prompt: string | undefined): string {
   const prefix = "Prompt Corvanta · ";
-  return title.startsWith(prefix) ? prompt?.trim() || title.slice(prefix.length) : title;
+  return title.startsWith(prefix) ? prompt?.trim().split("\n", 1)[0] || title.slice(prefix.length) : title;
 }
 
 /** How many threads a history reads at most. */
