@@ -90,6 +90,12 @@ export function isWorkersAiConnected(config: CloudflareConfig): boolean {
   return config.workersAiOAuthStatus === "available" || hasWorkersAiCredential(config);
 }
 
+/** Where there is a browser authorization, transcription uses it alone, and not the knowledge base's token. */
+export function isTranscriptionConnected(config: CloudflareConfig): boolean {
+  const { workersAiOAuthStatus: status } = config;
+  return status === undefined ? hasWorkersAiCredential(config) : status === "available";
+}
+
 /** True once an embedding was tested with the present credential. Implies `isWorkersAiConnected`. */
 export function isWikiEmbeddingConnected(config: CloudflareConfig): boolean {
   const dimension = config.workersAiVectorDimension ?? 0;

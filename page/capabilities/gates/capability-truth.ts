@@ -2,8 +2,8 @@
 import { type AgendaSourceConnection, isConnectedFeishuAccount } from "../../../shared/agenda/source-connection.ts";
 import {
   type CloudflareConfig,
+  isTranscriptionConnected,
   isWikiEmbeddingConnected,
-  isWorkersAiConnected,
 } from "../../../shared/publishing/cloudflare.ts";
 
 export type Capability = "cloudflare.authorization" | "cloudflare.workers_ai" | "feishu.account" | "feishu.docs_read";
@@ -24,7 +24,7 @@ export interface GateRequest {
 
 export interface CapabilityTruth {
   cloudflareAuthorized: boolean;
-  workersAiConnected: boolean;
+  transcriptionConnected: boolean;
   wikiEmbeddingConnected: boolean;
   cloudflareOAuthManaged: boolean;
   feishuAccountConnected: boolean;
@@ -39,7 +39,7 @@ export function deriveContextualCapabilityTruth(
 ): CapabilityTruth {
   return {
     cloudflareAuthorized: config.authStatus === "authorized",
-    workersAiConnected: isWorkersAiConnected(config),
+    transcriptionConnected: isTranscriptionConnected(config),
     wikiEmbeddingConnected: isWikiEmbeddingConnected(config),
     cloudflareOAuthManaged: config.workersAiOAuthStatus !== undefined,
     feishuAccountConnected: connections.some(isConnectedFeishuAccount),
@@ -58,7 +58,7 @@ export function requiredCapabilityIsReady({ capability, source }: GateRequest, t
     case "cloudflare.authorization":
       return truth.cloudflareAuthorized;
     case "cloudflare.workers_ai":
-      return isKnowledgeSource(source) ? truth.wikiEmbeddingConnected : truth.workersAiConnected;
+      return isKnowledgeSource(source) ? truth.wikiEmbeddingConnected : truth.transcriptionConnected;
     case "feishu.account":
       return truth.feishuAccountConnected || (truth.hasFeishuLogin === true && needsDocumentsOnly(source));
     case "feishu.docs_read":

@@ -1,6 +1,6 @@
 // Which feature asks for which capability.
 import { connectionFor, isBound, isConnectedFeishuAccount } from "../../../shared/agenda/source-connection.ts";
-import { isWorkersAiConnected } from "../../../shared/publishing/cloudflare.ts";
+import { isTranscriptionConnected, isWorkersAiConnected } from "../../../shared/publishing/cloudflare.ts";
 import {
   type FeishuGateSource,
   type MeetingSource,
@@ -78,7 +78,7 @@ export function createMeetingWorkersAiSetupRequester(
   setRuntimeError: (lead: string, error: unknown) => void,
 ) {
   const { request, invalidate } = createPreflight(gates);
-  const isReady = async () => isWorkersAiConnected(await reads.cfGetConfig());
+  const isReady = async () => isTranscriptionConnected(await reads.cfGetConfig());
   return {
     invalidate,
     async request({ source, ...continuations }: Continuations & { source: MeetingSource }): Promise<"ready" | "gated"> {

@@ -225,6 +225,7 @@ const untested = { workersAiCredentialConfigured: true, workersAccountId: "a" };
 
 test.each<[GateRequest["source"], Partial<CloudflareConfig>, string]>([
   ["meeting.live-transcribe", untested, "ready"],
+  ["meeting.live-transcribe", { ...untested, workersAiOAuthStatus: "unknown" }, "authorize"],
   ["meeting.live-transcribe", { authStatus: "authorized" }, "workers-ai"],
   ["meeting.live-transcribe", { authStatus: "authorized", workersAiOAuthStatus: "needs-permission" }, "authorize"],
   ["doz-ariz.semantic-search", { workersAiOAuthStatus: "available" }, "workers-ai"],
