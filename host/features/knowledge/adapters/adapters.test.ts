@@ -65,6 +65,13 @@ test("an Office file is read despite stray bytes and unusual part names, and a b
   );
 });
 
+test("a sheet's columns are named by the row under its title", async () => {
+  const row = (...cells: string[]) => `<row>${cells.map((text) => `<c t="str"><v>${text}</v></c>`).join("")}</row>`;
+  const sheet = `<worksheet>${row("Costs in March")}${row("City", "Amount")}${row("Rome", "120")}</worksheet>`;
+  const { markdownBody } = await convert("costs.xlsx", zipOf({ "xl/worksheets/sheet1.xml": sheet }));
+  expect(markdownBody).toMatch(/^## Sheet 1\n\nCosts in March\n\nRows: 1\n.*- City: Rome\n- Amount: 120$/s);
+});
+
 test("a Chinese page that a browser printed has its words whole, and its headings and cells apart", async () => {
   expect((await convert("printed.pdf")).markdownBody.split("\n").at(-1)).toBe(
     "用户手册 每个用户可以在登录页面修改自己的密码，长度至少 eighteen 位。 部门 车间",

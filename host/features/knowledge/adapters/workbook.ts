@@ -13,16 +13,22 @@ export const normalize = officeAdapter("xlsx", "## Sheets\n\nNo readable workshe
   return sheets.map((xml, index) => renderSheet(index + 1, parseRows(xml, sharedStrings, formats)));
 });
 
-function renderSheet(number: number, [headerRow, ...rows]: readonly Row[]): string {
-  if (!headerRow) return `## Sheet ${number}\n\nNo readable rows found.`;
-  // Sheets often open with a title in one cell; the columns beyond it must not be lost.
+function renderSheet(number: number, filledRows: readonly Row[]): string {
+  if (filledRows.length === 0) return `## Sheet ${number}\n\nNo readable rows found.`;
+  // Sheets often open with a title, which stands in one cell.
+  const headerIndex = Math.max(
+    0,
+    filledRows.findIndex((row) => row.filter(Boolean).length > 1),
+  );
+  const titles = filledRows.slice(0, headerIndex).flatMap((row) => row.filter(Boolean));
+  const [headerRow = [], ...rows] = filledRows.slice(headerIndex);
   const columnCount = rows.reduce((most, { length }) => Math.max(most, length), headerRow.length);
   const headers = normalizeHeaders(headerRow, columnCount);
   const profile = `Rows: ${rows.length}\nColumns: ${columnCount}\nHeaders: ${headers.join(", ")}`;
   const records = rows.map((row, index) =>
     [rowHeading(index, row.find(Boolean) ?? ""), ...fieldLines(headers, row)].join("\n"),
   );
-  return [`## Sheet ${number}`, profile, `Row records: ${rows.length}`, ...records].join("\n\n");
+  return [`## Sheet ${number}`, ...titles, profile, `Row records: ${rows.length}`, ...records].join("\n\n");
 }
 
 function readSharedStrings(xml: string): string[] {

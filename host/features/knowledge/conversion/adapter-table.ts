@@ -31,7 +31,7 @@ const adapters = [
   adapter([".csv", ".tsv"], () => import("../adapters/delimited-table.ts"), "0.2.0"),
   inParts(adapter([".docx"], () => import("../adapters/document.ts"), "0.2.0")),
   inParts(adapter([".pptx"], () => import("../adapters/presentation.ts"))),
-  inParts(adapter([".xlsx"], () => import("../adapters/workbook.ts"), "0.2.0")),
+  inParts(adapter([".xlsx"], () => import("../adapters/workbook.ts"), "0.3.0")),
   adapter([".pdf"], () => import("../adapters/pdf.ts"), "0.2.0"),
   inParts(adapter([".zip"], () => import("../adapters/archive-listing.ts"))),
 ];

@@ -38,7 +38,8 @@ export const t = defineTexts({
   noMatch: { "zh-CN": "没有匹配的资料。", "en-US": "No documents match." },
   resetFilters: { "zh-CN": "清除筛选", "en-US": "Clear filters" },
   nothingYet: {
-    "zh-CN": "选择 txt、md、csv、tsv、json 或 html 文件，Corvanta 会先整理到资料整理区，入库前不会进入正式知识库。",
+    "zh-CN":
+      "选择 Word、Excel、PPT、PDF、txt、md、csv、tsv、json 或 html 文件，Corvanta 会先整理到资料整理区，入库前不会进入正式知识库。",
     "en-US":
       "Choose text, Markdown, Office, PDF, csv, json or html files. Corvanta prepares them first; nothing enters the knowledge base until you add it.",
   },
