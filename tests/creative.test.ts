@@ -69,6 +69,10 @@ test("a sheet of game assets is generated, cut up, freed of its background, laid
   await page.keyboard.press("Delete");
   await page.getByRole("button", { name: "工作台", exact: true }).click();
   await expect(download(() => page.click("#game-ui-workbench-download-all"))).resolves.toMatchObject({ name });
+
+  // A reload would lose what was cut out.
+  await page.keyboard.press("ControlOrMeta+R");
+  await page.getByRole("dialog").getByRole("button", { name: "返回" }).click();
 });
 
 test("of many ticked assets every one reaches the downloads", async () => {

@@ -12,7 +12,7 @@ export interface BrandAssets {
 }
 
 /** Where the page holds edits that nothing has stored. */
-export type EditedPlace = "html-studio" | "image-to-ui" | "agenda";
+export type EditedPlace = "html-studio" | "image-to-ui" | "agenda" | "game-ui";
 
 export const desktopMembers = {
   notifyRendererReady: signal<[]>("desktop:renderer-ready"),

@@ -17,6 +17,7 @@ const texts = {
   "html-studio": { "zh-CN": " HTML Studio ", "en-US": "HTML Studio" },
   "image-to-ui": { "zh-CN": " Tessarin ", "en-US": "Tessarin" },
   agenda: { "zh-CN": "日程助手", "en-US": "the agenda" },
+  "game-ui": { "zh-CN": " Game-UI-Panel ", "en-US": "Game-UI-Panel" },
   and: { "zh-CN": "和", "en-US": " and " },
   quit: { "zh-CN": "仍然退出", "en-US": "Quit anyway" },
   stay: { "zh-CN": "返回", "en-US": "Go back" },

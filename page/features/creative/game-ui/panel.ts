@@ -6,6 +6,7 @@ import { icon } from "../../../controls/icon.ts";
 import { panelHead } from "../../../controls/panels/panel-head.ts";
 import type { Panel, PanelServices } from "../../panel.ts";
 import { stageHead, studioLayout } from "../../prompt-studio/look/studio-layout.ts";
+import { createUnsavedReport } from "../../unsaved-report.ts";
 import { filePicker } from "../pictures/drop-zone.ts";
 import { slicerView } from "./assets/slicer-view.ts";
 import { boardView } from "./board/board-view.ts";
@@ -17,10 +18,12 @@ import { t } from "./texts.ts";
 import "../creative.css";
 import "./panel.css";
 
-type Services = GameUiPage & Pick<PanelServices, "back" | "close" | "open">;
+type Services = GameUiPage &
+  Pick<PanelServices, "back" | "close" | "open"> & { api: Pick<PanelServices["api"], "reportUnsavedEdits"> };
 
 export function mount(root: HTMLElement, page: Services): Panel {
   const gameUi = new GameUi(page, renderPanel);
+  const reportUnsaved = createUnsavedReport(page.api, "game-ui");
   root.id = "game-ui-plugin-panel";
   gameUi.slicerCanvas.ariaLabel = t("slicerTitle");
   gameUi.workbenchCanvas.ariaLabel = t("board");
@@ -29,6 +32,7 @@ export function mount(root: HTMLElement, page: Services): Panel {
   });
 
   function renderPanel(): void {
+    reportUnsaved(gameUi.sliceAssets.length > 0 || Boolean(gameUi.workbench?.getItems().length));
     render(
       [head(page), galleryView(gameUi, () => picker.click()), slicerView(gameUi), boardView(gameUi), picker],
       root,
