@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
@@ -60,6 +60,18 @@ test.each([
   ['<base href="https://site.test/a/"><img src="b.png">', ["https://site.test/a/b.png"]],
 ])("%s is complete", async (page, externalReferences) => {
   expect(await verify(page)).toMatchObject({ status: "complete", externalReferences });
+});
+
+const project = { "site/package.json": "{}", "site/src/main.jsx": "", "site/public/vite.svg": "" };
+test("a web project in a folder of its own has its root there, and what it has built counts", async () => {
+  const page = '<link rel="icon" href="/vite.svg"><script src="/src/main.jsx"></script>';
+  expect(await verify(page, project)).toMatchObject({ status: "complete" });
+  const generated = `${page}<script src="/generated.js"></script>`;
+  expect(await verify(generated, project)).toMatchObject({ missingLocal: [{ reference: "/generated.js" }] });
+  const built = { "site/dist/index.html": '<script src="/assets/main.js"></script>', "site/dist/assets/main.js": "" };
+  await verify(generated, built);
+  utimesSync(join(root, "site/index.html"), 0, 0);
+  expect(await verifyHtmlDelivery(createTestHost(), "site/index.html", root)).toMatchObject({ status: "complete" });
 });
 
 test.each([

@@ -1,7 +1,9 @@
+import { existsSync } from "node:fs";
 import { lstat } from "node:fs/promises";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { cssReferences } from "./css-references.ts";
+import { foldersAround } from "./folders-around.ts";
 import { htmlReferences } from "./html-references.ts";
 import type { Reference } from "./references.ts";
 import type { HtmlDeliveryReport, MissingResource } from "./report.ts";
@@ -115,8 +117,15 @@ export class Verification {
   #local(reference: string, directory: string): string | null {
     const decoded = decodedPathOf(reference);
     const isPath = decoded !== null && !decoded.includes("\0") && !decoded.includes("\\") && !scheme.test(decoded);
-    const path = isPath && resolve(decoded.startsWith("/") ? this.#root : directory, `./${decoded}`);
+    const path =
+      isPath && (decoded.startsWith("/") ? this.#fromSiteRoot(decoded, directory) : resolve(directory, decoded));
     return path && this.#contains(path) ? path : this.unresolved(reference, "invalid URL or workspace boundary");
+  }
+
+  /** A site's root can be any folder around its page, and its build serves what lies in "public" from there too. */
+  #fromSiteRoot(decoded: string, directory: string): string {
+    const places = foldersAround(directory, this.#root).flatMap((folder) => [folder, join(folder, "public")]);
+    return places.map((place) => join(place, decoded)).find(existsSync) ?? join(this.#root, decoded);
   }
 
   #base(href: string, pageDirectory: string): Base {

@@ -1,8 +1,11 @@
 // A turn must not claim a finished web page whose stylesheets, scripts, images or fonts are missing.
+import { existsSync } from "node:fs";
 import { realpath } from "node:fs/promises";
-import { resolve } from "node:path";
+import { dirname, join, relative, resolve } from "node:path";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
+import { statsOf } from "../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { foldersAround } from "./folders-around.ts";
 import type { HtmlDeliveryReport } from "./report.ts";
 
 export const MAX_VERIFIED_PAGES = 64;
@@ -46,7 +49,8 @@ export async function verifyHtmlDelivery(
   // The parsers are loaded with the first page.
   const { Verification } = await import("./verification.ts");
   const root = resolve(workspacePath);
-  const entry = resolve(root, entryPath);
+  const source = resolve(root, entryPath);
+  const entry = builtPageOf(source, root) ?? source;
   const verification = new Verification(host, root, entry);
   try {
     if ((await realpath(root)) === root) await verification.html();
@@ -55,4 +59,15 @@ export async function verifyHtmlDelivery(
     verification.unresolved(entry, "unreadable workspace or source");
   }
   return verification.report();
+}
+
+/** What a project's build has made of a page since it was written. Its source may name what only the build supplies. */
+function builtPageOf(page: string, root: string): string | undefined {
+  const project = foldersAround(dirname(page), root).find((folder) => existsSync(join(folder, "package.json")));
+  if (!project) return undefined;
+  const writtenAt = statsOf(page)?.mtimeMs ?? Number.POSITIVE_INFINITY;
+  const inProject = relative(project, page).replace(/^public[\\/]/, "");
+  return ["dist", "build", "out"]
+    .map((output) => join(project, output, inProject))
+    .find((path) => (statsOf(path)?.mtimeMs ?? 0) > writtenAt);
 }
