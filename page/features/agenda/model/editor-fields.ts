@@ -29,7 +29,7 @@ export const editorFieldsOf = (item: AgendaItem): AgendaEditorFields => ({
 });
 
 export const haveSameFields = (one: AgendaEditorFields, other: AgendaEditorFields): boolean =>
-  one.title.trim() === other.title.trim() && TIME_FIELDS.every((field) => one[field] === other[field]);
+  (Object.keys(one) as (keyof AgendaEditorFields)[]).every((field) => one[field]?.trim() === other[field]?.trim());
 
 /** A time that the user left alone isn't sent, and so keeps its seconds and its offset. */
 export function patchFromFields(fields: AgendaEditorFields, item: AgendaItem | null): AgendaPatch {
