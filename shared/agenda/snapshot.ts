@@ -61,6 +61,8 @@ export interface AgendaQuarantinedFile {
 export interface AgendaSnapshotRequest {
   anchorDate: string;
   timezone: string;
+  /** Lists all closed items whose title has this text, however old. */
+  historySearch?: string;
 }
 
 export interface AgendaSnapshot {
@@ -73,7 +75,7 @@ export interface AgendaSnapshot {
   backlog: AgendaCard[];
   /** The open items with a start, earliest first. One that is planned beyond this week is in no other list. */
   planned: AgendaCard[];
-  /** Completed, cancelled or archived; the 30 most recent. */
+  /** Completed, cancelled or archived; the 30 most recent, and older ones that were searched for. */
   recentCompleted: AgendaCard[];
   sourceHealth: AgendaSourceHealth[];
   quarantinedItemCount: number;

@@ -55,6 +55,16 @@ test("the snapshot puts items on their local days", () => {
   ]);
 });
 
+test("the history lists what closed last, and anything older that is searched for", () => {
+  const closedOn = (day: number) => new Date(Date.UTC(2026, 0, day)).toISOString();
+  const items = Array.from({ length: 40 }, (_, day) =>
+    sampleItem({ id: `${day}`, title: `Offer ${day}`, agendaStatus: "completed", completedAt: closedOn(day) }),
+  );
+  const request = { items, anchorDate: "2026-03-05", timezone: "Asia/Shanghai", now: thursdayAfternoon };
+  expect(buildAgendaSnapshot(request).recentCompleted).toHaveLength(30);
+  expect(idsOf(buildAgendaSnapshot({ ...request, historySearch: "offer 7" }).recentCompleted).slice(30)).toEqual(["7"]);
+});
+
 const event = (start: string, end: string, allDay = false) =>
   ({ start, end, allDay, timezone: "UTC" }) as AgendaCalendarProjection;
 

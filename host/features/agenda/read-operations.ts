@@ -14,7 +14,7 @@ import type { AgendaOperationLogPage } from "./store/operation-log.ts";
 import type { AgendaTodoParseResult } from "./todo/todo-service.ts";
 
 export async function getAgendaSnapshot(host: Host, request: AgendaSnapshotRequest): Promise<AgendaSnapshot> {
-  const { anchorDate, timezone } = checkRequest(request, "anchorDate", "timezone");
+  const { anchorDate, timezone, historySearch = "" } = checkRequest(request, "anchorDate", "timezone", "historySearch");
   const [listing, { calendarProjections, ...sources }] = await Promise.all([
     host.agendaStore.list(),
     host.agendaSourceCoordinator().snapshotState(),
@@ -22,7 +22,15 @@ export async function getAgendaSnapshot(host: Host, request: AgendaSnapshotReque
   const items = await withActiveConflicts(host, listing.items);
   const routeGroups = await routeGroupsOf(host, items, anchorDate);
   return {
-    ...buildAgendaSnapshot({ items, anchorDate, timezone, now: nowIso(), calendarProjections, routeGroups }),
+    ...buildAgendaSnapshot({
+      items,
+      anchorDate,
+      timezone,
+      historySearch,
+      now: nowIso(),
+      calendarProjections,
+      routeGroups,
+    }),
     ...sources,
     sourceHealth: sources.sourceHealth.map((health) => withUnsettledTasks(health, items)),
     quarantinedItemCount: listing.quarantined.length,

@@ -46,6 +46,11 @@ const rules = {
   resolution: [isResolution, "agenda.invalidConflictResolution", "agenda-host-conflict-resolution"],
   text: [isText, "agenda.invalidTodoText", "agenda-host-todo-parse"],
   candidateId: [isNonBlank, "agenda.invalidTodoCandidate", "agenda-host-todo-confirm"],
+  historySearch: [
+    (value) => value === undefined || isText(value),
+    "agenda.invalidHistorySearch",
+    "agenda-host-history-search",
+  ],
   cursor: [isOptionalText, "agenda.invalidOperationLogCursor", "agenda-host-operation-log"],
   source: [isOneOf(EXTERNAL_AGENDA_SOURCES), "agenda.invalidSource", "agenda-host-source"],
   accountId: [isNonBlank, "agenda.invalidAccount", "agenda-host-source"],

@@ -146,7 +146,11 @@ export const workbenchHandlers = (agenda: Agenda): WorkbenchHandlers => ({
     const selectedWeekDate = agenda.state.selectedWeekDate ?? agenda.controller.snapshot?.today.date ?? null;
     agenda.change({ activeView, selectedWeekDate });
   },
-  setBacklogFilter: (changes) => agenda.change({ backlogFilter: { ...agenda.state.backlogFilter, ...changes } }),
+  setBacklogFilter(changes) {
+    agenda.change({ backlogFilter: { ...agenda.state.backlogFilter, ...changes } });
+    const { search } = changes;
+    if (search !== undefined) void agenda.runMutation(() => agenda.controller.searchHistory(search), t("loadFailed"));
+  },
   changeDraft: (changes) => changeDraft(agenda, changes),
   chooseSaveTarget(target) {
     if (agenda.state.editor) agenda.state.editor.saveTarget = target;

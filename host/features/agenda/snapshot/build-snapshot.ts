@@ -21,7 +21,7 @@ export interface SnapshotInput extends AgendaSnapshotRequest {
 }
 
 export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
-  const { items, anchorDate, timezone, now, calendarProjections = [], routeGroups = [] } = input;
+  const { items, anchorDate, timezone, now, calendarProjections = [], routeGroups = [], historySearch } = input;
   const inRoutes = new Set(routeGroups.flatMap((group) => group.items.map(({ id }) => id)));
   const cards = sortedCards(items.filter((item) => isOpenItem(item) && !inRoutes.has(item.id)));
   const backlog = cards.filter((card) => !card.scheduledStart);
@@ -44,6 +44,8 @@ export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
 
   const closed = items.filter((item) => !isOpenItem(item));
   const newestFirst = sortedBy(closed, (item) => -Date.parse(item.completedAt ?? item.archivedAt ?? item.updatedAt));
+  const isFound = ({ title }: ListedItem) =>
+    Boolean(historySearch) && title.toLocaleLowerCase().includes(historySearch!.toLocaleLowerCase());
   return {
     generatedAt: now,
     timezone,
@@ -51,7 +53,9 @@ export function buildAgendaSnapshot(input: SnapshotInput): AgendaSnapshot {
     week: { startDate, days: Array.from({ length: 7 }, (_, day) => buildDay(addDays(startDate, day))) },
     backlog,
     planned: cards.filter((card) => card.scheduledStart),
-    recentCompleted: newestFirst.slice(0, MOST_RECENT_COMPLETED).map(toAgendaCard),
+    recentCompleted: newestFirst
+      .filter((item, index) => index < MOST_RECENT_COMPLETED || isFound(item))
+      .map(toAgendaCard),
     sourceHealth: [],
     quarantinedItemCount: 0,
     quarantinedFiles: [],

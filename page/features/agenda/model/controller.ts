@@ -41,6 +41,7 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
   let loadInFlight: Promise<AgendaSnapshot> | undefined;
   let connectInFlight: Promise<AgendaSnapshot> | undefined;
   let runningRefreshes = 0;
+  let historySearch = "";
   /** By source and account. Each has a flight of its own, so that one that hangs doesn't keep the others old. */
   const sourceRefreshes = new Map<string, Promise<unknown>>();
 
@@ -58,7 +59,7 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
   }
 
   async function read(): Promise<AgendaSnapshot> {
-    const request = { anchorDate: dateInShanghai(now()), timezone };
+    const request = { anchorDate: dateInShanghai(now()), timezone, historySearch };
     const [sent, latest] = await Promise.all([api.agendaGetSnapshot(request), latestConnections()]);
     snapshot = fromSentSnapshot(sent);
     connections = latest;
@@ -131,6 +132,11 @@ export function createAgendaWorkbenchController(api: AgendaApi, now: () => strin
     load,
     getItem,
     closeoutPreview,
+    /** Until the next search, the snapshot also lists what is too old for the history. */
+    searchHistory(search: string): Promise<AgendaSnapshot> {
+      historySearch = search.trim();
+      return reload();
+    },
 
     /** Returns the item as it is after the push to Feishu, if there was one. */
     async create(
