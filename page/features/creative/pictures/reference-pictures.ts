@@ -1,5 +1,6 @@
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
+import { damageIn } from "../../../controls/damaged-picture.ts";
 
 export type FilesApi = Pick<
   CorvantaApi,
@@ -11,7 +12,7 @@ const looksLikeImage = ({ path }: PromptAttachmentSnapshot) => /\.(?:png|jpe?g|w
 
 /**
  * The pictures among files that were dropped or picked, as files that the host can read. One that has no path on disk is
- * stored there first, under `unnamed` if it has no name either.
+ * stored there first, under `unnamed` if it has no name either. Rejects with the name of a damaged one.
  */
 export async function materializeImageFiles(
   api: FilesApi,
@@ -19,6 +20,8 @@ export async function materializeImageFiles(
   unnamed: string,
 ): Promise<PromptAttachmentSnapshot[]> {
   if (files.length === 0) return [];
+  const damage = await damageIn(files);
+  if (damage) throw new Error(damage);
   const located = await Promise.all(
     files.map(async (file) => ({ file, path: (await api.getPathForFile(file)).trim() })),
   );

@@ -4,6 +4,7 @@ import { runGameUiGenerate } from "../game-ui/generation/generate.ts";
 import { selectReferenceFromFiles } from "../game-ui/generation/reference.ts";
 import { runGenerate } from "../sprites/generate.ts";
 import { Sprites, type SpritesPage } from "../sprites/sprites.ts";
+import { createSurface } from "./surface.ts";
 
 /** The file "slow.png" is read only when `arrive` is called. */
 function createFiles() {
@@ -17,6 +18,18 @@ function createFiles() {
   };
   return { api, arrive: slow.resolve, slow: [new File([], "slow.png")], quick: [new File([], "quick.png")] };
 }
+
+test("a picture that was cut short is refused by name", async () => {
+  const { api } = createFiles();
+  const { surface } = createSurface(64, 64);
+  const whole = await new Promise<Blob>((resolve) => surface.toBlob((blob) => resolve(blob!)));
+  const files = (share: number) => [new File([whole.slice(0, whole.size * share)], "hero.png", { type: "image/png" })];
+  const sprites = new Sprites({ api } as unknown as SpritesPage, vi.fn(), vi.fn());
+  await sprites.selectReferenceFromFiles(files(0.5));
+  expect([sprites.source, sprites.status()]).toEqual(["", expect.stringContaining("“hero.png”已损坏")]);
+  await sprites.selectReferenceFromFiles(files(1));
+  expect(sprites.source).toBe("hero.png");
+});
 
 test("a sprite is ordered only with the reference that was chosen last", async () => {
   const { api, arrive, slow, quick } = createFiles();

@@ -41,6 +41,7 @@ export const t = defineTexts({
   },
   chooseFirst: { "zh-CN": "请先选择图片。", "en-US": "Choose a picture first." },
   checking: { "zh-CN": "正在检查图片。", "en-US": "Checking the picture." },
+  refused: { "zh-CN": "{reason}", "en-US": "{reason}" },
   runFailed: { "zh-CN": "生成失败：{reason}", "en-US": "Failed: {reason}" },
   noService: {
     "zh-CN": "还没有配置图片升维服务。",

@@ -1,5 +1,6 @@
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { damageIn } from "../../../controls/damaged-picture.ts";
 import { downloadBlob } from "../pictures/download.ts";
 import { fileNameStem, validateFile } from "./picture-rules.ts";
 import { type PlySummary, parsePlyHeader } from "./ply-header.ts";
@@ -55,8 +56,11 @@ export class Voxelle {
     this.render();
   }
 
-  handleFiles(files: readonly File[]): void {
-    if (files[0]) this.selectFile(files[0]);
+  async handleFiles([file]: readonly File[]): Promise<void> {
+    if (!file) return;
+    const reason = await damageIn([file]);
+    if (reason) this.setStatus("refused", { reason }, false);
+    else this.selectFile(file);
   }
 
   selectFile(file: File): void {

@@ -1,5 +1,6 @@
 import { IMAGE_TO_UI_INPUT_LIMITS, IMAGE_TO_UI_TEXT_LIMITS } from "../../../../shared/image-to-ui/limits.ts";
 import type { ImageToUiUpload } from "../../../../shared/image-to-ui/operations.ts";
+import { damageIn } from "../../../controls/damaged-picture.ts";
 import { t } from "../texts.ts";
 import type { Workbench } from "./workbench.ts";
 
@@ -15,7 +16,9 @@ export async function selectFiles(workbench: Workbench, files: readonly File[]):
     workbench.isUploading = true;
     workbench.say(t("preparingUploads"));
     try {
-      await upload(workbench, files);
+      const damage = await damageIn(files);
+      if (damage) workbench.say(damage, "error");
+      else await upload(workbench, files);
     } finally {
       workbench.isUploading = false;
     }

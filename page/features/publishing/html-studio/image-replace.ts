@@ -1,4 +1,5 @@
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { damageIn } from "../../../controls/damaged-picture.ts";
 import type { Studio } from "./studio.ts";
 
 const HTML_STUDIO_IMAGE_MIME_BY_EXTENSION = new Map([
@@ -23,6 +24,8 @@ export async function replaceSelectedImage(studio: Studio, file: File): Promise<
   if (!editing || !imageId) return;
   if (!isHtmlStudioImageFile(file)) return studio.say("notPicture");
   try {
+    const damage = await damageIn([file]);
+    if (damage) throw new Error(damage);
     const dataUrl = normalizeHtmlStudioImageDataUrl(file, await readImageFile(file));
     const isPosted = studio.postEditorCommand({ type: "replace-image", imageId, dataUrl, fileName: file.name });
     if (!isPosted) throw new Error("Unable to reach the current preview.");

@@ -18,6 +18,7 @@ export function importToWorkbench(gameUi: GameUi): void {
   gameUi.workbenchItems = [...present, ...added];
   workbench.setItems(gameUi.workbenchItems);
   gameUi.setPanelView("workbench");
+  workbench.reveal(added);
   gameUi.say("imported", { count: ticked.length });
 }
 

@@ -52,6 +52,19 @@ test("items are moved together, and scaled to a least size without moving the op
   expect(shown()).toEqual(["a 110,120,8,8", "b 310,120,100,50"]);
 });
 
+test("pictures that land out of sight are brought into view, and others leave the view as it is", async () => {
+  const { canvas } = await openBoard();
+  const added = item("c", 2_000, 3);
+  board.setItems([...board.getItems(), added]);
+  board.reveal(board.getItems().slice(0, 2));
+  expect(board.zoom).toBe(1);
+  board.reveal([added]);
+  expect(board.zoom).toBeLessThan(1);
+  await expect
+    .poll(() => canvas.getContext("2d")!.getImageData(750, 250, 1, 1).data.slice(0, 3))
+    .toEqual(new Uint8ClampedArray(3));
+});
+
 test("a crop waits for its frame, makes an item of its own, and leaves the keys of other places alone", async () => {
   const onStatus = vi.fn();
   const { drag, openMenu } = await openBoard({ onStatus });

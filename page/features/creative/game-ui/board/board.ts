@@ -2,7 +2,7 @@ import { closeMenu, openMenu } from "../../../../controls/floating/menu.ts";
 import { coloursOf } from "../../canvas/canvas-colours.ts";
 import { isKeyForCanvas } from "../../canvas/canvas-keys.ts";
 import { createDrawingFrame } from "../../canvas/drawing-frame.ts";
-import { isPointInside, type Point, type Rectangle, spannedBy, within } from "../raster/rectangle.ts";
+import { centreOf, isPointInside, type Point, type Rectangle, spannedBy, within } from "../raster/rectangle.ts";
 import { t } from "../texts.ts";
 import { cropped, partOf, suggestedCrop } from "./crop-item.ts";
 import { drawBoard, overlap } from "./draw-board.ts";
@@ -34,6 +34,8 @@ export interface Workbench {
   setItems(items: readonly WorkbenchItem[]): void;
   /** Brings every item into view. */
   showAll(): void;
+  /** Does so unless these items are in view. */
+  reveal(added: readonly WorkbenchItem[]): void;
   redraw(): void;
   destroy(): void;
 }
@@ -311,6 +313,12 @@ export function createWorkbench(canvas: HTMLCanvasElement, options: WorkbenchOpt
     scheduleDraw();
   }
 
+  function reveal(added: readonly WorkbenchItem[]): void {
+    const { width, height } = canvas.getBoundingClientRect();
+    const view = spannedBy(viewport.screenToCanvas({ x: 0, y: 0 }), viewport.screenToCanvas({ x: width, y: height }));
+    if (!added.every((item) => isPointInside(centreOf(itemRect(item)), view))) showAll();
+  }
+
   const { signal } = listening;
   canvas.addEventListener("pointerdown", press, { signal });
   canvas.addEventListener("pointermove", move, { signal });
@@ -331,6 +339,7 @@ export function createWorkbench(canvas: HTMLCanvasElement, options: WorkbenchOpt
     getItems: () => [...items],
     setItems: (given) => change(given),
     showAll,
+    reveal,
     redraw: scheduleDraw,
     destroy() {
       listening.abort();

@@ -30,5 +30,7 @@ export const spannedBy = (from: Point, to: Point): Rectangle => ({
   height: Math.abs(to.y - from.y),
 });
 
+export const centreOf = ({ x, y, width, height }: Rectangle): Point => ({ x: x + width / 2, y: y + height / 2 });
+
 export const isPointInside = ({ x, y }: Point, rect: Rectangle): boolean =>
   x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;

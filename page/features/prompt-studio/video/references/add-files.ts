@@ -1,4 +1,5 @@
 import { isFrameRole, type VideoReferenceRole } from "../../../../../shared/media/reference-limits.ts";
+import { damageIn } from "../../../../controls/damaged-picture.ts";
 import type { VideoStudio } from "../studio.ts";
 import type { PromptCorvantaVideoReference } from "../video-records.ts";
 import { appendPreparedPromptCorvantaVideoReference } from "./append-reference.ts";
@@ -41,7 +42,7 @@ async function setReferenceFromFile(
 ): Promise<string> {
   const kind = referenceKind(file);
   if (!kind) return t("unreadable");
-  const refusal = fileRefusal(studio, file, kind, requested);
+  const refusal = fileRefusal(studio, file, kind, requested) || (await damageIn([file]));
   if (refusal) return refusal;
 
   let path: string;
