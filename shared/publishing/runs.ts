@@ -36,6 +36,8 @@ export interface PagesDeployResult {
   withheld: string[];
   deploymentRecordPath: string;
   url: string;
+  /** Where the same source was published before, if that is still on show. */
+  earlierUrl: string | null;
   /** "HTTP " and a status code, or "unreachable". */
   smokeStatus: string;
   stdout: string;

@@ -63,6 +63,16 @@ test("a page is published alone, in its stages, and the record holds no token", 
   expect(record).not.toContain((await host.requireWorkersAiCredentials("transcription")).apiToken);
 });
 
+test("who publishes a page again hears that its last link keeps the old version", async () => {
+  const { cloudflare, publish } = await start();
+  const folder = folderWith({ "tea.html": "one", "other.html": "other" });
+  const first = await publish("html-file", join(folder, "tea.html"));
+  expect([first.earlierUrl, (await publish("html-file", join(folder, "other.html"))).earlierUrl]).toEqual([null, null]);
+  expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBe(first.url);
+  cloudflare.sites.clear();
+  expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBeNull();
+});
+
 test("a hostile folder, published twice, gives away nothing but the site and runs nothing", async () => {
   const { publish } = await start();
   const hostile = createBareHostileProject();

@@ -20,11 +20,13 @@ import {
   deploymentRecord,
   formatCloudflarePagesFailure,
 } from "./deploy-texts.ts";
+import { earlierAddressOf } from "./earlier-address.ts";
 import { assertDeployable, normalizePagesSource } from "./inspect-source.ts";
 import { prepareCloudflarePagesPublicDirectory } from "./prepare-source.ts";
 import { type FindSiteFile, WORKING_FOLDER, withSiteFolder } from "./site-files.ts";
 
 const PROBE_TIMEOUT_MS = 10_000;
+const ANSWERS = "HTTP 200";
 
 export interface DeployHooks {
   onProgress?(progress: PagesDeployProgress): void;
@@ -109,6 +111,7 @@ async function deployNoted(
     .filter(Boolean)
     .join("\n");
   const url = reachableAddress(wrangler.settings, findSiteAddress(output, projectName));
+  const earlierUrl = await earlierAddressOf(source.sourcePath, cwd);
   const result = {
     projectName,
     sourceKind: source.kind,
@@ -118,6 +121,7 @@ async function deployNoted(
     withheld,
     deploymentRecordPath: join(cwd, DEPLOYMENT_RECORD),
     url,
+    earlierUrl: earlierUrl && (await probe(earlierUrl)) === ANSWERS ? earlierUrl : null,
     smokeStatus: await probe(url),
     stdout: steps.deploy.stdout,
     stderr: steps.deploy.stderr,

@@ -67,11 +67,12 @@ function sourceCard(source: CloudflarePublishSource | null): TemplateResult {
 
 function deployResult(
   bench: Workbench,
-  { url, projectName, withheld, smokeStatus }: PagesDeployResult,
+  { url, earlierUrl, projectName, withheld, smokeStatus }: PagesDeployResult,
 ): TemplateResult {
   const domainsPage = settings.cloudflare.customDomainsPage.replace("{project}", projectName);
   return html`<div id="cloudflare-deploy-result" class="cloudflare-address">${externalLink(bench, url)}${copyButton(url, "copyLink")}</div>
     ${practiceNote(url)}
+    ${earlierUrl ? html`<p class="cloudflare-warning">${t("earlierUrl")} ${externalLink(bench, earlierUrl)}</p>` : nothing}
     ${withheldNote(withheld)}
     <div>
       <p><b>${t("deployed")}</b></p>

@@ -64,9 +64,11 @@ test("a deploy that a reload of the window has left to itself is shown, and so i
   panel.publish("/site/other.html");
   await says("tea.html · HTML 文件");
   await expect.element(page.getByRole("button", { name: "发布到 Pages", exact: true })).toBeDisabled();
-  const result = { url: "https://tea.pages.dev", projectName: "tea", withheld: [] as string[] } as PagesDeployResult;
+  const earlierUrl = "https://tea-1.pages.dev";
+  const result = { url: "https://tea.pages.dev", earlierUrl, withheld: [] as string[] } as PagesDeployResult;
   deploy.outcome = { endedAt: Date.now(), answer: result };
   await says("https://tea.pages.dev");
+  await says(earlierUrl);
   expect(cfDeployPages).not.toHaveBeenCalled();
   panel.publish("/site/tea.html");
   await expect.element(page.getByText("https://tea.pages.dev")).not.toBeInTheDocument();

@@ -184,6 +184,10 @@ export const t = defineTexts({
   },
   deployFailed: { "zh-CN": "部署失败：", "en-US": "The deployment failed: " },
   deployed: { "zh-CN": "部署完成", "en-US": "Deployed" },
+  earlierUrl: {
+    "zh-CN": "这是一个新链接。上次发布的链接仍显示旧版本：",
+    "en-US": "This is a new link. The one from last time still shows the old version:",
+  },
   opensAtOnce: { "zh-CN": "上方的 Pages 链接可以直接打开站点。", "en-US": "The Pages link above opens the site." },
   opensSoon: {
     "zh-CN": "站点还没有响应，新站点通常要等一会儿才能打开。",
