@@ -2,7 +2,7 @@ import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
-import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 
 vi.setConfig({ testTimeout: 40_000 });
 
@@ -11,8 +11,8 @@ const python = `#!/bin/sh
 installed=$(dirname "$0")/installed
 case "$*" in
   -c*) echo '{"cacheTag": "cpython-312", "machine": "arm64"}' ;;
-  "-m pip install "*tabulate) touch "$installed" ;;
-  *) [ -e "$installed" ] && echo "3 rows" && exit; echo "ModuleNotFoundError: No module named 'tabulate'" >&2; exit 1 ;;
+  "-m pip install "*) [ -e "$(dirname "$0")/offline" ] && echo "No network" >&2 && exit 1; touch "$installed" ;;
+  *) [ -e "$installed" ] && echo "3 rows" && exit; echo "184 passed"; echo "ModuleNotFoundError: No module named 'tabulate'" >&2; exit 1 ;;
 esac
 `;
 
@@ -29,3 +29,20 @@ test("a package that the model's script misses is installed once the user agrees
   expect(thread.toolResults()).toEqual([expect.stringContaining("3 rows")]);
   expect([thread.answer(), thread.approval(), thread.statuses()]).toEqual(["It has 3 rows.", null, ["completed"]]);
 });
+
+test.for(["declined", "failed"])(
+  "an installation that is %s keeps the output of the run, and the turn goes on",
+  {
+    tags: "posix",
+  },
+  async (outcome) => {
+    const folder = folderWith({ offline: "" });
+    writeFileSync(join(folder, "python3"), python, { mode: 0o755 });
+    const thread = await startThread({ files: { "report.py": "import tabulate" } });
+    await thread.ask("Test it", running(`${join(folder, "python3")} report.py`), { text: "184 tests pass." });
+    await thread.approve();
+    await thread.decide(outcome === "declined" ? "reject" : "approve");
+    expect(thread.toolResults()).toEqual([expect.stringMatching(/184 passed.*was not installed/s)]);
+    expect([thread.answer(), thread.approval(), thread.statuses()]).toEqual(["184 tests pass.", null, ["completed"]]);
+  },
+);

@@ -12,9 +12,6 @@ export interface TaskChainOptions {
   now?: () => string;
 }
 
-/** Of a chain that a restart has cut off. */
-export const INTERRUPTED_PHASE = "interrupted-by-restart";
-
 interface Step {
   percent?: number;
   at?: string;
@@ -114,7 +111,7 @@ export class TaskChainManager {
   /** Nothing carries on a chain that was live when the process ended, so it fails visibly instead of hanging. */
   #restore(file: string): void {
     const entries = readChainSnapshot(file);
-    const interruption = { phase: INTERRUPTED_PHASE, state: "failed" } as const;
+    const interruption = { phase: "interrupted-by-restart", state: "failed" } as const;
     const restartedAt = this.#now();
     for (const entry of entries) {
       const chain = isLiveChain(entry.chain) ? revised(entry.chain, interruption, restartedAt) : entry.chain;

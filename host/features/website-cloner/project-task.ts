@@ -84,7 +84,7 @@ export const NO_WORKSPACE = "No workspace selected. Pick a workspace before gene
 /** A restart ends every chain, but leaves the approval from which the clone goes on. */
 export function enterClonePhase(
   host: CorvantaBackendHost,
-  { sessionId, turnMessageId }: ProjectTask,
+  { sessionId, turnMessageId }: Omit<ProjectTask, "workspacePath">,
   phase: string,
   percent: number,
   state: "active" | "awaiting_approval" = "active",

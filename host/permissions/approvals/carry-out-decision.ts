@@ -10,7 +10,7 @@ import { recordDecision } from "./approval-history.ts";
 import { continueByKind } from "./continuations/continue-by-kind.ts";
 import { overwritesUnseenFile } from "./file-permission.ts";
 import { actionUnderWay } from "./interrupted-actions.ts";
-import { rejectApproval } from "./reject-approval.ts";
+import { refusalEndsTurn, rejectApproval, runBeforeInstall } from "./reject-approval.ts";
 import { changeThread } from "./thread-updates.ts";
 
 /** Carries out the decision in the session's operation. `onDecided` is called before an approved action starts. */
@@ -25,7 +25,8 @@ export async function resolveApprovalInOwnerContext(
   host.setRuntimeTurnMessageId(asked.turnMessageId ?? null);
   if (request.decision === "reject") {
     close(host, asked, "rejected", request);
-    return rejectApproval(host, asked);
+    if (refusalEndsTurn(host, asked)) return rejectApproval(host, asked);
+    return host.continueRunCommandApproval(requireSession(host, sessionId), asked, runBeforeInstall(host, asked));
   }
   const session = requireSession(host, sessionId);
   // It goes on waiting until the connector sees the authorization take effect.

@@ -1,3 +1,4 @@
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { cancelledPhases } from "../../../shared/session/progress/runtime-summary.ts";
@@ -9,13 +10,31 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { isContentReview } from "../reviews/content-review.ts";
-import { completeResults } from "../staging/tool-answers.ts";
+import { completeResults, resultOfRun } from "../staging/tool-answers.ts";
 import { recordDecision } from "./approval-history.ts";
 import { approvedCommandId } from "./pending-approval.ts";
 import { changeThread, failTaskChain } from "./thread-updates.ts";
 
 const declined = "The user declined the requested action.";
+const notInstalled = "[host] The missing package was not installed. Go on without it, or tell the user.";
 const withdrawn = "This tool call was not executed: the user sent a new prompt instead of approving it.";
+
+/**
+ * The run that found a package missing, for which the approval would install it. Whatever becomes of the package, the model
+ * gets the output of that run.
+ */
+export function runBeforeInstall(
+  host: CorvantaBackendHost,
+  { sessionId, retrySuggestion, providerContinuation }: ApprovalRequest,
+): ExecutionRecord | null {
+  const { executionHistory = [] } = host.sessions.get(sessionId) ?? {};
+  const record = providerContinuation && executionHistory.find(({ commandId }) => commandId === retrySuggestion?.id);
+  return record ? { ...record, stderr: [record.stderr, notInstalled].filter(Boolean).join("\n") } : null;
+}
+
+/** True for a refusal that leaves the turn nothing to go on with. */
+export const refusalEndsTurn = (host: CorvantaBackendHost, approval: ApprovalRequest): boolean =>
+  host.userPausedSessions.has(approval.sessionId) || !runBeforeInstall(host, approval);
 
 /** Lets go of everything that waited for the approval. */
 export async function rejectApproval(host: CorvantaBackendHost, approval: ApprovalRequest): Promise<SessionResponse> {
@@ -58,7 +77,10 @@ function refuseCalls(host: CorvantaBackendHost, approval: ApprovalRequest, reaso
     recordAssistantAnswer(host, sessionId, turnMessageId, `${reason} No file of the project was written.`);
   }
   if (!providerContinuation || !turnMessageId) return;
-  const answers = completeResults(providerContinuation, (call) => toolErrorResult(call, reason));
+  const run = runBeforeInstall(host, approval);
+  const answers = completeResults(providerContinuation, (call) =>
+    run ? resultOfRun(call, run) : toolErrorResult(call, reason),
+  );
   host.recordContinuation(sessionId, turnMessageId, answers);
 }
 

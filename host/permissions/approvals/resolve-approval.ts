@@ -18,6 +18,7 @@ import { resolveApprovalInOwnerContext } from "./carry-out-decision.ts";
 import { runsDetached } from "./continuations/detached-continuations.ts";
 import { forgetAction } from "./interrupted-actions.ts";
 import { requireOpenApproval, staleApprovalMessage } from "./open-approval.ts";
+import { refusalEndsTurn } from "./reject-approval.ts";
 import { settleFailedResolution, settleResolution } from "./settle-resolution.ts";
 
 /**
@@ -80,6 +81,7 @@ async function runResolution(
   const approval = requireOpenApproval(host, request);
   const { sessionId } = approval;
   host.approvalContinuationsBySession.set(sessionId, approval);
+  const isRejected = request.decision === "reject" && refusalEndsTurn(host, approval);
   let answered = approval;
   try {
     const response = await runSessionOperation(host, operationOf(host, approval), () =>
@@ -91,7 +93,7 @@ async function runResolution(
       // An end of the application leaves it for the next start to tell.
       if (signal.reason !== "host_disposed") forgetAction(host, sessionId);
     });
-    return await settleResolution(host, answered, request.decision, response);
+    return await settleResolution(host, answered, isRejected, response);
   } catch (error) {
     // The next start finds the turn as it was interrupted, and can resume it.
     if (signal.reason === "host_disposed") throw error;

@@ -1,6 +1,5 @@
 // What follows a resolution: the prompt that was paused for the approval ends, unless its turn waits again.
 
-import type { ApprovalResolutionRequest } from "../../../shared/approvals/approval-answers.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
@@ -18,12 +17,11 @@ import { dropIntentOf, showDeclined } from "./reject-approval.ts";
 export async function settleResolution(
   host: CorvantaBackendHost,
   approval: ApprovalRequest,
-  decision: ApprovalResolutionRequest["decision"],
+  isRejected: boolean,
   response: SessionResponse,
 ): Promise<SessionResponse> {
   const { sessionId, turnMessageId } = approval;
   if (!host.sessions.has(sessionId)) return response;
-  const isRejected = decision === "reject";
   const { state } = response.runtimeSummary;
   if (turnMessageId) host.settleSkillTask(sessionId, turnMessageId, state, isRejected ? "cancelled" : undefined);
   if (pendingApprovalOf(host, sessionId)) {

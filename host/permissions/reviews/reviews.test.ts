@@ -118,6 +118,15 @@ describe("a slide deck", () => {
     expect(globSync(".corvanta-artifacts/ppt/*/deck.html", { cwd: thread.workspace })).toHaveLength(1);
     expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
     expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
+
+    thread.host.findReadableSkill = () => null;
+    await thread.ask(
+      "In the PPT Corvanta deck, write Teas",
+      { toolCalls: [write("deck.html", "<p>Teas")] },
+      { text: "Done." },
+    );
+    await thread.approve();
+    expect([thread.file("deck.html")?.trim(), thread.answer()]).toEqual(["<p>Teas", "Done."]);
   });
 
   test("is assembled from its pictures when the user chooses those", async () => {

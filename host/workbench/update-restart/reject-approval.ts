@@ -18,7 +18,7 @@ export async function rejectPendingApprovalForUpdateRestart(host: CorvantaBacken
     host.clearPendingApproval(sessionId, id);
     if (host.sessions.get(sessionId)?.contentReview?.id === id) changeThread(host, sessionId, { contentReview: null });
     recordDecision(host, approval, "rejected", { resolutionReason: "update-restart" });
-    await settleResolution(host, approval, "reject", await rejectApproval(host, approval));
+    await settleResolution(host, approval, true, await rejectApproval(host, approval));
   });
   return 1;
 }

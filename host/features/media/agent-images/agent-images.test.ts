@@ -152,8 +152,11 @@ test("a change of an attached picture is one edit of it, however many calls the 
     title: "确认改图提示词",
     imageGen: { size: "1024x1024", sourceImagePath: path },
   });
+  // What the turn does next still is about that picture.
+  thread.gateway.scriptReplies(drawing({ prompt: "Green sky" }), { text: "Both are there." });
   await thread.decide("approve");
   expect([thread.orders(), thread.items()]).toMatchObject([[], [{ status: "completed" }]]);
+  expect(thread.approval()?.imageGen).toMatchObject({ sourceImagePath: path });
 });
 
 test("a refusal orders nothing, and the next prompt knows of it", async () => {

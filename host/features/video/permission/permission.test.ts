@@ -76,6 +76,17 @@ test("a confirmed video renders once, also across a restart, and is reported by 
   expect(actions()).toHaveLength(1);
 });
 
+test("a confirmed video that the model never renders is demanded once, and then told as missing", async () => {
+  const { thread, actions } = await confirmedThread();
+  await thread.ask(prompt, done, scene(), done);
+  expect(JSON.stringify(thread.requests()[1])).toContain("isn't rendered yet");
+  expect([actions().length, ...thread.statuses()]).toEqual([1, "completed"]);
+
+  const { thread: other } = await confirmedThread();
+  await other.ask(prompt, done, done);
+  expect([other.requests().length, ...other.statuses()]).toEqual([2, "failed"]);
+});
+
 test("only a prompt that calls the skill is offered the tool, or may use it", async () => {
   const { thread, rendered } = await confirmedThread();
   await thread.ask("Render the video", callingUnoffered(TOOL, { compositionSource: "scene" }), done);

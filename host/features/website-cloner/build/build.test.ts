@@ -80,6 +80,7 @@ test("repairs that are allowed after a restart still lead to the build", { tags:
     false,
     "awaiting_approval build-approval",
   ]);
+  await clone.restart();
   await clone.approve();
   expect([clone.chain(), clone.session().runtimeSummary?.state]).toEqual(["completed delivered", "completed"]);
 });

@@ -1,5 +1,5 @@
 // Where a project's build and repair has got to while it waits for an approval. Kept in memory only: after a restart
-// such an approval is an ordinary one, but repairs still lead to a build.
+// the card for install and build begins a new loop, and a repair leads to that card.
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -25,6 +25,18 @@ export interface WebsiteClonerBuildContinuation extends AwaitedStep {
   /** Of the awaited approval. An approval that went stale is asked again under another id, for the same command. */
   commandId?: string;
 }
+
+export const newLoop = (
+  sessionId: string,
+  turnMessageId: string | null,
+  projectDirectory: string,
+): WebsiteClonerBuildContinuation => ({
+  sessionId,
+  turnMessageId,
+  projectDirectory,
+  repairAttempt: 0,
+  maxRepairAttempts: 2,
+});
 
 export function forgetBuildContinuations(host: CorvantaBackendHost, sessionId: string): void {
   for (const [key, continuation] of host.buildVerificationContinuations) {

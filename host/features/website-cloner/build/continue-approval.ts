@@ -5,7 +5,6 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import { repairVerificationPhase } from "../../../../shared/website-cloner/website-phases.ts";
 import { recordOfCommand } from "../../../actions/executor/execution-history.ts";
-import { INTERRUPTED_PHASE } from "../../../context/chains/task-chain-manager.ts";
 import { timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { continueByKind } from "../../../permissions/approvals/continuations/continue-by-kind.ts";
@@ -13,8 +12,14 @@ import { approvalGone } from "../../../permissions/approvals/thread-updates.ts";
 import { requireSession } from "../../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";
-import { runProjectStep } from "../project-task.ts";
-import { continuationFor, isCurrent, type WebsiteClonerBuildContinuation } from "./continuations.ts";
+import { enterClonePhase, runProjectStep } from "../project-task.ts";
+import {
+  awaitApproval,
+  continuationFor,
+  isCurrent,
+  newLoop,
+  type WebsiteClonerBuildContinuation,
+} from "./continuations.ts";
 import { failVerification, loopRunOptions, runLoop, setChainWaiting, wasStopped } from "./loop-steps.ts";
 import { repairTurnWaits } from "./repair-turn.ts";
 import { REPAIR_INTENT } from "./stage-repairs.ts";
@@ -30,7 +35,7 @@ export async function continueWebsiteClonerBuild(
   host: CorvantaBackendHost,
   approval: ApprovalRequest,
 ): Promise<SessionResponse | null> {
-  const continuation = continuationFor(host, approval);
+  const continuation = continuationFor(host, approval) ?? restoredLoop(host, approval);
   if (!continuation) return continueRestoredRepair(host, approval);
   const { sessionId, approvedBuildSuggestion, resumeBuildSuggestion } = continuation;
   const { directSuggestion: install, retrySuggestion: build } = approval;
@@ -44,6 +49,18 @@ export async function continueWebsiteClonerBuild(
   return host.getLiveContinuationOwner(sessionId) ? currentResponse(host, sessionId) : approvalGone(host, sessionId);
 }
 
+/** The card for install and build says all that a loop begins with. */
+function restoredLoop(
+  host: CorvantaBackendHost,
+  approval: ApprovalRequest,
+): WebsiteClonerBuildContinuation | undefined {
+  const { sessionId, turnMessageId, directSuggestion: install, retrySuggestion: build } = approval;
+  const projectDirectory = install?.workingDirectory;
+  if (!projectDirectory || !build || !turnMessageId || !isOfInterruptedClone(host, approval)) return undefined;
+  enterClonePhase(host, { sessionId, turnMessageId }, "build", 88);
+  return awaitApproval(host, newLoop(sessionId, turnMessageId, projectDirectory), approval);
+}
+
 /** No loop outlives a restart, so the project whose repair is written now begins one again. */
 async function continueRestoredRepair(
   host: CorvantaBackendHost,
@@ -51,7 +68,9 @@ async function continueRestoredRepair(
 ): Promise<SessionResponse | null> {
   const intent = host.getLiveContinuationOwner(approval.sessionId)?.session.pendingIntent;
   const isBatch = intent?.id.startsWith(REPAIR_INTENT) && intent.commandSuggestion?.id === approval.commandId;
-  if (!isBatch && !isOfInterruptedClone(host, approval)) return null;
+  // A model that repairs a clone asks as in any other turn.
+  const isOfModel = approval.providerContinuation && isOfInterruptedClone(host, approval);
+  if (!isBatch && !isOfModel) return null;
   return runProjectStep(host, approval, async ({ sessionId, turnMessageId }) => {
     const response = await continueByKind(host, requireSession(host, sessionId), approval);
     const isWritten = recordOfCommand(response, approval.commandId ?? "")?.status === "completed";
@@ -61,14 +80,10 @@ async function continueRestoredRepair(
   });
 }
 
-/** A model that repairs a clone asks as in any other turn. */
-function isOfInterruptedClone(
-  host: CorvantaBackendHost,
-  { sessionId, turnMessageId, providerContinuation }: ApprovalRequest,
-): boolean {
+/** An end of the application ends the chain of a clone. Had the clone itself failed, no approval of it would wait. */
+function isOfInterruptedClone(host: CorvantaBackendHost, { sessionId, turnMessageId }: ApprovalRequest): boolean {
   const chain = host.taskChains.getChain(sessionId);
-  const isInterrupted = chain?.kind === "website-cloner" && chain.phase === INTERRUPTED_PHASE;
-  return isInterrupted && providerContinuation !== undefined && chain.rootTurnMessageId === turnMessageId;
+  return chain?.kind === "website-cloner" && chain.state === "failed" && chain.rootTurnMessageId === turnMessageId;
 }
 
 async function writeRepair(

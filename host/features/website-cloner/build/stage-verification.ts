@@ -9,10 +9,10 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { routineTaskContext } from "../../../permissions/staging/routine-context.ts";
 import { createRoutineTask } from "../../../permissions/staging/routine-tasks.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
-import { hasLiveTaskChain } from "../../../sessions/threads/running-sessions.ts";
 import { endCloneTask } from "../end-task.ts";
+import { enterClonePhase } from "../project-task.ts";
 import { buildWebsiteClonerBuildVerificationApproval, invokeNpmPlainly } from "./build-commands.ts";
-import { awaitApproval, type WebsiteClonerBuildContinuation } from "./continuations.ts";
+import { awaitApproval, newLoop, type WebsiteClonerBuildContinuation } from "./continuations.ts";
 import { runLoop, wasStopped } from "./loop-steps.ts";
 import { installAndVerify } from "./verify-build.ts";
 
@@ -25,7 +25,7 @@ export function stageWebsiteClonerBuildVerification(
   projectDirectory: string,
   summaryPhase: string,
 ): Promise<void> {
-  const loop = { sessionId, turnMessageId, projectDirectory, repairAttempt: 0, maxRepairAttempts: 2 };
+  const loop = newLoop(sessionId, turnMessageId, projectDirectory);
   return runLoop(host, sessionId, () => stage(host, loop, projectLabel, summaryPhase));
 }
 
@@ -36,6 +36,7 @@ async function stage(
   summaryPhase: string,
 ): Promise<void> {
   const { sessionId, turnMessageId, projectDirectory } = loop;
+  const clone = { sessionId, turnMessageId: turnMessageId ?? sessionId };
   const session = host.getLiveContinuationOwner(sessionId)?.session;
   if (!session || pendingApprovalOf(host, sessionId) || host.cancelledSessions.has(sessionId) || wasStopped()) return;
   host.setRuntimeTurnMessageId(turnMessageId);
@@ -61,13 +62,13 @@ async function stage(
 
   const continuation = awaitApproval(host, loop, request);
   if (decisions.every((decision) => decision === "allow")) {
-    enterPhase(host, loop, "build", "active");
+    enterClonePhase(host, clone, "build", 88);
     // If full access is withdrawn meanwhile, the task's approval is asked: this one, not the project's again.
     const task = { ...(routineTaskContext.getStore() ?? createRoutineTask(host, session, request)), approval: request };
     return routineTaskContext.run(task, () => installAndVerify(host, continuation, installSuggestion, buildSuggestion));
   }
 
-  enterPhase(host, loop, "build-approval", "awaiting_approval");
+  enterClonePhase(host, clone, "build-approval", 88, "awaiting_approval");
   host.setRuntimeSummary("awaiting_approval", {
     currentPhase: summaryPhase,
     nextStep: "Approve build verification to run npm install and npm run build.",
@@ -78,21 +79,6 @@ async function stage(
   const detail = "批准后将依次执行 npm install 与 npm run build（独立于代码生成阶段）。";
   host.pushRuntimeStep("approval", websiteSteps.buildApproval, detail, "pending");
   await host.requestApproval(request);
-}
-
-function enterPhase(
-  host: CorvantaBackendHost,
-  { sessionId, turnMessageId }: WebsiteClonerBuildContinuation,
-  phase: string,
-  state: "active" | "awaiting_approval",
-): void {
-  if (hasLiveTaskChain(host, sessionId)) {
-    host.taskChains.setAwaitingApproval(sessionId, state === "awaiting_approval");
-    host.taskChains.setPhase(sessionId, phase, { percent: 88 });
-  } else {
-    host.taskChains.startChain(sessionId, "website-cloner", turnMessageId ?? sessionId, phase, { percent: 88, state });
-  }
-  host.emitChainEvent(sessionId);
 }
 
 function reportMissingNpm(

@@ -11,6 +11,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { commandApprovalTicketContext } from "../../gate/call-contexts.ts";
 import { RUN_WITHIN_MODEL_TURN } from "../../gate/commands/allowed-provider-command.ts";
 import { keepTurnWaiting } from "../pending-approval.ts";
+import { runBeforeInstall } from "../reject-approval.ts";
 import { approvalGone } from "../thread-updates.ts";
 
 export function continueCommandApproval(
@@ -60,7 +61,8 @@ async function handOn(
   const owner = host.getLiveContinuationOwner(sessionId);
   if (!owner) return approvalGone(host, sessionId);
   if (response.pendingApproval) return keepTurnWaiting(host, response, providerContinuation);
-  const record = recordOfCommand(response, commandId);
+  const hasFailedToInstall = approval.retrySuggestion && approval.retrySuggestion.id !== commandId;
+  const record = (hasFailedToInstall && runBeforeInstall(host, approval)) || recordOfCommand(response, commandId);
   if (record && providerContinuation) return host.continueRunCommandApproval(owner.session, approval, record);
   return endUnverifiedRun(host, response);
 }
