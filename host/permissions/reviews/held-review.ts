@@ -4,6 +4,7 @@ import { randomUUID } from "node:crypto";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { ReviewContinuation } from "../../../shared/session/queue/submission.ts";
 import type { SubmissionStatus } from "../../../shared/session/queue/submission-rules.ts";
+import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { vacatePendingSlot } from "../approvals/pending-approval.ts";
@@ -43,7 +44,9 @@ export function restoreContentReviewApproval(host: CorvantaBackendHost, staged: 
   if (!wasStaged || held?.id !== id || pendingApprovalOf(host, sessionId)) return;
 
   const { editableText, ownershipRevision } = held;
-  const review = { ...staged, editableText, ownershipRevision };
+  // Pictures answer no open call, so they come below what was said of them.
+  const newest = kind === "image_gen" && getLatestUserTurnMessageId(host.sessions.get(sessionId)!);
+  const review = { ...staged, editableText, ownershipRevision, ...(newest && { turnMessageId: newest }) };
   // The next message about it would wait behind the approval, and keep the user from deciding that.
   const isDiscussed = host
     .getSessionInbox(sessionId)

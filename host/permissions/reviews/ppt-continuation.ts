@@ -4,7 +4,7 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
-import { createFailureMessage, createMessage } from "../../core/records/session-message.ts";
+import { createFailureMessage, createMessage, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { changeThread } from "../approvals/thread-updates.ts";
 import { defaultDeliveryNotes } from "./ppt-stage-approvals.ts";
@@ -28,7 +28,7 @@ export function continuePptStageApproval(
   if (stage !== "delivery") {
     return stagePptCorvantaDeliveryChoice(host, { session, turnMessageId, outlineText, styleText: editableText });
   }
-  return deliver(host, approval, turnMessageId);
+  return deliver(host, session, approval, turnMessageId);
 }
 
 /** One model call without tools, so nothing can be made before the style is approved. */
@@ -95,14 +95,17 @@ function parseDeliveryChoice(text: string): { route: Route; notes: string } {
 
 async function deliver(
   host: CorvantaBackendHost,
+  session: Session,
   approval: ApprovalRequest,
-  turnMessageId: string,
+  rootTurnMessageId: string,
 ): Promise<SessionResponse> {
   const { sessionId, pptCorvanta, editableText = "" } = approval;
+  // The deck stands below whatever was asked on the way to it.
+  const turnMessageId = getLatestUserTurnMessageId(session) ?? rootTurnMessageId;
   const { route, notes } = parseDeliveryChoice(editableText);
   const approved = { outline: pptCorvanta?.outlineText, style: pptCorvanta?.styleText, notes };
   const deckPhase = `${route}-delivery` as const;
-  syncPptCorvantaChain(host, sessionId, turnMessageId, deckPhase, false);
+  syncPptCorvantaChain(host, sessionId, rootTurnMessageId, deckPhase, false);
   const prompt = [
     `All three stages of the deck are approved, and the user chose the ${route} route.`,
     routeInstructions[route],

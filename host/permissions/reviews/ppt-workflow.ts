@@ -115,8 +115,9 @@ export function hasDeck(host: CorvantaBackendHost, sessionId: string, turnMessag
 export function endDeck(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | null): void {
   const chain = livePptChain(host, sessionId);
   // One that waits for the user still has its approval.
-  if (chain?.state !== "active" || !chain.turnMessageIds.includes(turnMessageId ?? "")) return;
-  if (hasDeck(host, sessionId, chain.rootTurnMessageId)) {
+  const waits = chain?.state !== "active" || openReviewOf(host, sessionId);
+  if (waits || !chain.turnMessageIds.includes(turnMessageId ?? "")) return;
+  if (chain.turnMessageIds.some((turn) => hasDeck(host, sessionId, turn))) {
     host.taskChains.endChain(sessionId, "completed", "delivered");
     host.emitChainEvent(sessionId);
   } else failTaskChain(host, sessionId, chain.phase === "outline-generation" ? outlineMissing : "not-delivered");

@@ -41,7 +41,9 @@ function deck(route: "html" | "image", deliver: (request: ModelRequest) => Model
       if (knows(request, "All three stages")) return deliver(request);
       return { text: knows(request, "Stage 2 style-lock") ? "Green" : "1. Outline" };
     },
-    isDone: ({ workspace, host, sessionId }) =>
+    isDone: ({ workspace, host, sessionId, session }) =>
+      // Its card comes last.
+      session().executionHistory[0]?.turnMessageId === session().messages.findLast(({ role }) => role === "user")?.id &&
       globSync(["tea.html", ".corvanta-artifacts/ppt/*/tea.html"], { cwd: workspace }).length === 1 &&
       host.taskChains.getChain(sessionId)?.phase === "delivered",
   };

@@ -99,12 +99,15 @@ function checkpointAfterAction(
   const batch = answerCalls(reply, [...(continuation.priorToolResults ?? []), ...results]);
   const before = checkpointOfTurn(host, owner);
   const { turn = before ? { ...before, ...before.resumeState } : turnOfPrompt(continuation.prompt) } = continuation;
+  const { internalTurn } = turn.frame;
+  // An approval that was discussed can go on under a newer message.
+  const ownInternalTurn = internalTurn && { ...internalTurn, turnMessageId: owner.turnMessageId };
   const evidence = continuation.evidenceSnapshot;
 
   // An action may change everything, so the loop begins afresh but for what it has learned from outside.
   const fresh = createProviderContinuationCheckpoint({
     ...owner,
-    turn: { ...turn, frame: { ...turn.frame, hasActed: true } },
+    turn: { ...turn, frame: { ...turn.frame, internalTurn: ownInternalTurn, hasActed: true } },
     workspacePath: session.workspacePath,
     frozenRoute: continuation.frozenRoute ?? before?.frozenRoute ?? providerRouteContext.getStore() ?? null,
     requestPrompt: continuation.prompt,
