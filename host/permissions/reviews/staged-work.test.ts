@@ -3,7 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { globSync } from "node:fs";
 import { expect, test } from "vitest";
-import { json, refusal } from "../../../dev/gateway/answer.ts";
+import { eventStream, json } from "../../../dev/gateway/answer.ts";
 import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling, onePixel } from "../../agent/turn/scripted-host.fixture.ts";
@@ -79,11 +79,15 @@ const roads: Record<string, Road> = {
   },
 };
 
+const brokenOff = {
+  ...eventStream([{ choices: [{ index: 0, delta: { role: "assistant", content: "Well, I" } }] }]),
+  cut: true,
+};
+
 type Answer = () => Promise<unknown>;
 
 /** Each answers the card. */
 const interruptions: Record<string, (thread: Thread, answer: Answer) => Promise<unknown>> = {
-  nothing: (_, answer) => answer(),
   async "a question"({ host, sessionId, approval, rested }, answer) {
     const { id: approvalId, ownershipRevision, editableText: text, kind } = approval()!;
     if (text && kind !== "command") {
@@ -98,15 +102,20 @@ const interruptions: Record<string, (thread: Thread, answer: Answer) => Promise<
     const { promise: heldUntil, resolve: release } = Promise.withResolvers<void>();
     const asked = gateway.modelRequests.length;
     gateway.scriptReplies({ text: "Well", heldUntil });
-    const answered = answer().catch(() => {});
-    const isAsked = () => gateway.modelRequests.length > asked;
-    await Promise.race([answered, eventually(() => expect(isAsked()).toBe(true))]);
-    if (isAsked()) await host.pauseSession(sessionId);
+    let isAnswered = false;
+    const answered = answer()
+      .catch(() => {})
+      .finally(() => {
+        isAnswered = true;
+      });
+    // Not every stage asks the model.
+    await eventually(() => expect(isAnswered || gateway.modelRequests.length > asked).toBe(true));
+    if (!isAnswered) await host.pauseSession(sessionId);
     release();
     await answered;
   },
-  async "an outage"({ gateway }, answer) {
-    gateway.scriptReplies(refusal(400, "down", "Down."));
+  async "a lost connection"({ gateway }, answer) {
+    gateway.scriptReplies(brokenOff);
     await answer();
   },
   async "a restart"(thread, answer) {
@@ -127,8 +136,7 @@ test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
   };
   const thread = await startThread({ partner });
   const { sessionId, gateway } = thread;
-  const pictures = Array(9).fill(json({ data: [{ b64_json: onePixel.toString("base64") }] }));
-  gateway.scriptAnswers("/v1/images/generations", ...pictures);
+  gateway.scriptAnswers("/v1/images/generations", json({ data: [{ b64_json: onePixel.toString("base64") }] }));
   const { findReadableSkill } = thread.host;
   if (skillId) thread.host.findReadableSkill = () => ({ id: skillId, name: skillId, summary: skillId });
   await thread.host.enqueuePrompt({ sessionId, mutationId: "first", prompt, attachments: [], skillId });
@@ -143,7 +151,8 @@ test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
       const editedText = Object.entries(answers).find(([name]) => title.includes(name))?.[1];
       const answer = () => thread.approve({ editedText });
       if (thread.host.userPausedSessions.has(sessionId)) await thread.resume();
-      await interruptions[seen.has(title) ? "nothing" : between]!(thread, answer);
+      // A card that is asked again is simply answered.
+      await (seen.has(title) ? answer() : interruptions[between]!(thread, answer));
       seen.add(title);
     } else if (thread.statuses().includes("paused")) await thread.resume();
     else break;
@@ -152,6 +161,5 @@ test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
   expect([thread.answer(), thread.statuses().at(-1), thread.takenSlots()]).toEqual(["Here it is.", "completed", 0]);
   expect(thread.session().runtimeSummary.state).toBe("completed");
   expect(isSessionRunning(thread.host, thread.session())).toBe(false);
-  const ordered = gateway.asked.filter(({ path }) => path.includes("/images/"));
-  expect(ordered.length).toBeLessThan(2);
+  expect(gateway.asked.filter(({ path }) => path.includes("/images/")).length).toBeLessThan(2);
 });
