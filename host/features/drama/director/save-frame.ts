@@ -6,6 +6,7 @@ import { episodeOfShot } from "../../../../shared/drama/reading-rules.ts";
 import type { DramaFrameSave } from "../../../../shared/drama/requests.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
 import { isText } from "../../../../shared/rules.ts";
+import { textReader } from "../../../../shared/text/texts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { addRevision } from "../assets/add-revision.ts";
 import { sha256Of } from "../projects/identifiers.ts";
@@ -16,13 +17,18 @@ const PREFIX = "data:image/png;base64,";
 const MOST_CHARACTERS = 28 * 1024 * 1024;
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 
+const texts = {
+  name: { "zh-CN": "机位首帧 · 镜头 {number}", "en-US": "Camera frame · shot {number}" },
+};
+
 /** Makes a camera picture of the director desk the first frame of the shot, or one of its references. */
 export function savePromptCorvantaDramaFrame(
   host: CorvantaBackendHost,
   { projectId, shotId, dataUrl }: DramaFrameSave,
 ): DramaProjectDocument {
   const { project, shot } = directedShot(host, projectId, shotId);
-  const position = (episodeOfShot(project, shotId)?.shotIds.indexOf(shotId) ?? -1) + 1;
+  const t = textReader(texts, () => host.preferences.language);
+  const number = (episodeOfShot(project, shotId)?.shotIds.indexOf(shotId) ?? -1) + 1;
   const picture = readPicture(dataUrl);
   const folder = join(dirname(host.storageFile), "prompt-corvanta-captures");
   const file = join(folder, `${randomUUID()}.png`);
@@ -32,7 +38,7 @@ export function savePromptCorvantaDramaFrame(
     const asset = host.createPromptCorvantaAsset({
       assetId: `frame-${sha256Of(`${projectId}|${shotId}`).slice(0, 20)}`,
       kind: "scene",
-      name: position > 0 ? `机位首帧 · 镜头 ${position}` : "机位首帧",
+      name: t("name", { number }),
       uri: file,
       mimeType: "image/png",
     });

@@ -79,11 +79,13 @@ export function canvasHead(canvas: InnerCanvas): TemplateResult {
       }
       ${
         draft && episode?.shotIds.some((id) => shownClip(draft, id))
-          ? toolButton(
-              "results",
-              "movie",
-              () => void canvas.handOff((saved, id) => saved && id && options.onResults?.(saved, id)),
-            )
+          ? dramaAction({
+              label: t("results"),
+              icon: "movie",
+              kind: "quiet",
+              marks: { "data-professional-results": "" },
+              run: () => void canvas.handOff((saved, id) => saved && id && options.onResults?.(saved, id)),
+            })
           : nothing
       }
       ${isWritable ? toolButton("add", "plus", (event) => openAddMenu(canvas, event)) : nothing}
