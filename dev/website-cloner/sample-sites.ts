@@ -28,11 +28,12 @@ const shop = (extra = "") => `<!doctype html><title>Wuyi Tea</title>
   .top { height: 520px; background: url(/hills.svg) center / cover; color: white } .btn { color: white }
   .card { position: relative } .card img + img { position: absolute; left: 0; opacity: 0 }
 </style>
+<a href="#teas" style="position: absolute; top: -40px; height: 24px">Skip to content</a>
 <div class="bar navbar"><a href="/"><svg width="32" height="32"><circle cx="16" cy="16" r="16" fill="currentColor"/></svg></a>
   <a href="#teas">Teas</a><a href="#story">Our story</a><a href="/account">Sign in</a></div>
 <section class="top"><h1>Leaves from Wuyi</h1><a class="btn" href="/box">Order a box</a><img src="/people/1.svg" width="80"></section>
 <section id="menu"><h2>Teas</h2><div class="card"><img src="/teas/1.svg"><img src="/teas/lit.svg"></div></section>
-<section id="story" style="min-height: 3000px"><h2>Our story</h2><p>${story}</p></section>
+<div style="background: #2f5d46"><section id="story" style="min-height: 3000px; color: white"><h2>Our story</h2><p>${story}</p></section></div>
 <section id="contact"><h2>Visit us</h2><img loading="lazy" src="/people/1.svg?size=large">
   <video src="/film.mp4" poster="/people/1.svg?size=poster"></video></section>
 <footer>© Wuyi Tea. No account required.</footer>

@@ -84,11 +84,12 @@ function findBlocks({ header, heading, footer }) {
   }
 
   function partsOf(element) {
-    const { height, width, left } = boxOf(element);
+    const { height, width, left, top } = boxOf(element);
     if (styleOf(element).display === "none") return [];
     // An element without a box of its own may hold floated or fixed ones.
     if (height < 8 || isWrapper(element)) return [...element.children].slice(0, 2_000).flatMap(partsOf);
-    const isOnPage = left < innerWidth && left + width > 0 && styleOf(element).position !== "fixed";
+    // "Skip to content" waits above the page until it has the focus.
+    const isOnPage = left < innerWidth && left + width > 0 && top + height > 0 && styleOf(element).position !== "fixed";
     const hasContent = textOf(element) || element.matches("img, video") || element.querySelector("img, svg, video");
     return isShown(element) && isOnPage && (hasContent || height > 200) ? [element] : [];
   }
@@ -129,7 +130,23 @@ function describeBlock(elements, { header, heading, footer }) {
     top,
     height: Math.max(...boxes.map((box) => box.top + box.height)) - top,
     containsPrimaryHeading: elements.some((element) => element.contains(heading)),
+    background: backgroundOf(first),
+    textColor: styleOf(title ?? first.querySelector("p, a, li") ?? first).color,
   };
+}
+
+/** Often the colour is that of a wrapper: around the block, or as wide as the block within it. */
+function backgroundOf(element) {
+  const layers = [element];
+  const inner = () => layers.at(-1).firstElementChild;
+  while (layers.at(-1).childElementCount === 1 && boxOf(inner()).width > 0.9 * boxOf(element).width)
+    layers.push(inner());
+  for (let outer = element.parentElement; outer; outer = outer.parentElement) layers.push(outer);
+  const paints = layers.map((layer) => {
+    const { backgroundImage, backgroundColor } = styleOf(layer);
+    return backgroundImage === "none" ? backgroundColor : backgroundImage.replace(/url\("[^"]*"\)/g, "a picture");
+  });
+  return paints.find((paint) => paint !== "rgba(0, 0, 0, 0)") ?? "rgb(255, 255, 255)";
 }
 
 function labelText(element) {

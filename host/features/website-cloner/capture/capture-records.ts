@@ -22,6 +22,9 @@ export interface WebsiteClonerIcon {
   size: number;
 }
 
+/** The script that reads a page cuts there too. */
+export const MOST_SECTION_TEXT = 4_000;
+
 export interface WebsiteClonerSectionCandidate {
   name: string;
   tagName: string;
@@ -33,6 +36,9 @@ export interface WebsiteClonerSectionCandidate {
   top: number;
   height: number;
   containsPrimaryHeading: boolean;
+  /** A colour, a gradient or "a picture". */
+  background?: string;
+  textColor?: string;
   /** One line for each form field, such as 'input type=email, label "E-mail", placeholder "you@tea.example"'. */
   fields?: string[];
   icons?: WebsiteClonerIcon[];
@@ -82,7 +88,7 @@ export interface WebsiteClonerViewportCapture {
 
 export interface WebsiteClonerCrawlability {
   ok: boolean;
-  reasons: string[];
+  reasons: ("challenge-wall" | "login-wall" | "error-page" | "blank-screenshot" | "empty-capture")[];
 }
 
 export interface WebsiteClonerEvidenceCapture {

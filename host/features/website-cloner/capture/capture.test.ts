@@ -42,6 +42,11 @@ test("a shop passes with its sections, its inline logo, its lazy picture and its
   const pack = buildTargetEvidencePack(sites.origin, [], evidence);
   // "menu" and "contact" would be taken for the header and the footer, and dropped.
   expect(pack.pageTopology.map(({ name }) => name)).toEqual(["header", "hero", "teas", "story", "visit-us", "footer"]);
+  expect(pack.pageTopology.slice(1, 4).map(({ background, textColor }) => [background, textColor])).toEqual([
+    ["a picture", "rgb(255, 255, 255)"],
+    ["rgb(255, 255, 255)", "rgb(0, 0, 0)"],
+    ["rgb(47, 93, 70)", "rgb(255, 255, 255)"],
+  ]);
   expect([pack.navLabels, pack.ctaLabels]).toEqual([["Teas", "Our story", "Sign in"], ["Order a box"]]);
   expect(pack.limitations[0]).toBe("overlay detected: cookie notice covers 11% viewport");
   expect(

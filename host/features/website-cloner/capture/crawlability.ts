@@ -29,7 +29,7 @@ export function evaluateWebsiteClonerCrawlability(
     input.sectionCount < thresholds.minSections;
   const reasons = [
     ...reasonsByFlag.flatMap(([flag, reason]) => (input.qualityFlags.includes(flag) ? reason : [])),
-    ...(isEmpty ? ["empty-capture"] : []),
+    ...(isEmpty ? (["empty-capture"] as const) : []),
   ];
   return { ok: reasons.length === 0, reasons };
 }

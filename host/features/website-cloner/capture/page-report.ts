@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { z } from "zod";
 import { isText } from "../../../../shared/rules.ts";
 import { textStart } from "../../../core/cut-text.ts";
+import { MOST_SECTION_TEXT } from "./capture-records.ts";
 
 const SCRIPT_FOLDER = join(import.meta.dirname, "../../../../resources/website-cloner");
 
@@ -23,11 +24,13 @@ const ReportedSection = z.object({
   /** What might name it, the most telling first. */
   labels: list(text(80), 12),
   tagName: text(40),
-  text: text(4_000),
+  text: text(MOST_SECTION_TEXT),
   selector: text(200),
   top: pixels,
   height: pixels,
   containsPrimaryHeading: z.boolean(),
+  background: text(300),
+  textColor: text(60),
   fields: list(text(400), 40),
   icons: list(
     z.object({ source: text(300).optional(), glyph: text(100).optional(), beside: text(60), size: pixels }),

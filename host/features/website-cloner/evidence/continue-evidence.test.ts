@@ -56,6 +56,18 @@ test("a target that the web rules block is not opened, and the task ends with th
   expect(isSessionRunning(thread.host, thread.session())).toBe(false);
 });
 
+test("in an English window a missing page is called that, and not restricted", async () => {
+  const thread = await startWithDesktop();
+  thread.host.updateDesktopPreferences({ language: "en-US" });
+  const crawlability = { ok: false, reasons: ["error-page" as const] };
+  thread.host.options.websiteClonerBrowserEvidenceProvider = async () => ({ captures: [], crawlability });
+  await thread.ask(`clone ${sites.origin}/gone`);
+  await thread.approve();
+  const summary = thread.session().executionHistory[0]?.summary;
+  expect(summary).toContain("not found");
+  expect(summary).not.toMatch(/\p{Script=Han}|restrict/u);
+});
+
 test.for(["default", "auto"] as const)(
   "in %s mode a capture that fails ends the task with the reason",
   async (mode) => {

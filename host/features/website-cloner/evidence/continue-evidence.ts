@@ -15,6 +15,7 @@ import { captureWebsiteClonerEvidence } from "../capture/capture-site.ts";
 import { buildTargetEvidencePack } from "../pack/build-pack.ts";
 import { evidenceBinaries, evidenceDocuments } from "../pack/evidence-documents.ts";
 import type { TargetEvidencePack } from "../pack/pack-records.ts";
+import { remarksOn } from "../pack/remarks.ts";
 import { renderTargetEvidencePackForPrompt } from "../pack/render-pack.ts";
 import { websiteClonerProjectFilesForEvidenceLabels } from "../project/generation-batches.ts";
 import {
@@ -27,7 +28,7 @@ import {
 } from "../project-task.ts";
 import * as gallery from "./gallery.ts";
 import { validateWebsiteClonerEvidenceQuality } from "./quality-gate.ts";
-import { buildWebsiteClonerCrawlabilityBlockedReason } from "./refusal-texts.ts";
+import { buildWebsiteClonerCrawlabilityBlockedReason, refusalTexts } from "./refusal-texts.ts";
 import { stageEvidence } from "./staged-evidence.ts";
 
 export async function collectEvidence(
@@ -36,6 +37,8 @@ export async function collectEvidence(
   approval: ApprovalRequest,
 ): Promise<SessionResponse> {
   const { prompt = "", targetUrl } = approval.websiteClonerEvidence ?? {};
+  const { language } = host.preferences;
+  const t = refusalTexts(language);
   const fail = (reason: string) =>
     failProject(host, task, {
       commandId: "website-cloner-evidence",
@@ -44,7 +47,7 @@ export async function collectEvidence(
       reason,
     });
   if (!task.workspacePath) return fail(NO_WORKSPACE);
-  if (!targetUrl) return fail("请求里没有要复刻的网址。请带上网址再试，例如：复刻 https://example.com");
+  if (!targetUrl) return fail(t("noAddress"));
 
   enterClonePhase(host, task, "capture", 5);
   host.setRuntimeSummary("executing", {
@@ -57,16 +60,18 @@ export async function collectEvidence(
   const seen = await lookAtTarget(host, task, prompt, targetUrl).catch((error: unknown) => {
     gallery.emitUnfinishedGallery(host, task, targetUrl);
     assertTaskGoesOn(host, task);
-    return `无法打开目标站：${errorMessage(error)}`;
+    return t("unreachable", { reason: errorMessage(error) });
   });
   if (typeof seen === "string") return fail(seen);
 
   const { toolResults, evidence } = seen;
   await gallery.emitWebsiteClonerEvidenceGalleryResult(host, task, evidence, targetUrl);
   assertTaskGoesOn(host, task);
-  if (!evidence.crawlability.ok) return fail(buildWebsiteClonerCrawlabilityBlockedReason(evidence.crawlability));
+  if (!evidence.crawlability.ok) {
+    return fail(buildWebsiteClonerCrawlabilityBlockedReason(evidence.crawlability, language));
+  }
   const shortfall = validateWebsiteClonerEvidenceQuality(targetUrl, toolResults, evidence);
-  if (shortfall) return fail(`采集到的内容不足以复刻这个页面，已停止生成。${shortfall}`);
+  if (shortfall) return fail(t("insufficient", { reason: shortfall }));
   enterClonePhase(host, task, "capture", 30);
   return askForProject(host, task, prompt, buildTargetEvidencePack(targetUrl, toolResults, evidence), evidence);
 }
@@ -126,7 +131,7 @@ async function askForProject(
     turnMessageId,
     createdAt: nowIso(),
     title: `生成 ${projectLabel} 项目`,
-    detail,
+    detail: [detail, ...remarksOn(pack, host.preferences.language)].join("\n"),
     permissionLabel: "本地项目生成授权",
     nodeProject: {
       prompt: `Rebuild the captured website for this request: ${request}\n\n${renderTargetEvidencePackForPrompt(pack)}`,

@@ -32,7 +32,8 @@ test.for<[Partial<WebsiteClonerViewportCapture>, string | null]>([
   [{ overlayDetections: ["chat widget covers 29% viewport"] }, null],
   [{ overlayDetections: ["chat widget covers 30% viewport"] }, "support overlay appears to dominate"],
   [{ sectionCandidates: [] }, "crops are missing; header/navigation evidence is missing; hero/first viewport"],
-  [{ renderedDom: "<h1>Tea</h1>", assets: [] }, "primary CTA evidence is missing; core visual asset evidence"],
+  [{ renderedDom: "<h1>Tea</h1>" }, null],
+  [{ renderedDom: "<h1>Tea</h1>", assets: [] }, "core visual asset evidence"],
 ])("the quality gate judges case %#", ([change, failure]) => {
   const captures = sampleCapture.captures.map((capture) => ({ ...capture, screenshotBase64: png(64), ...change }));
   const verdict = validateWebsiteClonerEvidenceQuality("https://tea.example/zh-tw", [], { ...sampleCapture, captures });

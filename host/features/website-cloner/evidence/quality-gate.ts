@@ -127,10 +127,9 @@ function namesOf(sections: readonly WebsiteClonerSectionCandidate[]): string[] {
   );
 }
 
-function visualFailures({ ctaLabels, assets }: TargetEvidencePack): Failure[] {
+function visualFailures({ assets }: TargetEvidencePack): Failure[] {
   const isProminent = /logo|brand|hero|banner|cloud|phone|game/i;
   return [
-    ctaLabels.length === 0 && "primary CTA evidence is missing",
     assets.length === 0 && "core visual asset evidence is missing",
     !assets.some(({ name, source, role }) => isProminent.test(`${name} ${source} ${role}`)) &&
       "logo or first-viewport visual asset evidence is missing",

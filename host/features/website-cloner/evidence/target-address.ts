@@ -10,7 +10,9 @@ const withoutClosingMarks = (text: string) => text.trim().replace(/[),.;，。]+
 export function normalizeWebsiteClonerUrlCandidate(candidate: string): string | null {
   const text = withoutClosingMarks(candidate);
   const address = URL.parse(/^https?:\/\//i.test(text) ? text : `https://${text}`);
-  return address?.hostname.includes(".") ? address.href.replace(/\/$/, "") : null;
+  if (!address?.hostname.includes(".")) return null;
+  // Elsewhere "/tea" and "/tea/" can be two pages.
+  return address.href === `${address.origin}/` ? address.origin : address.href;
 }
 
 /** The address of the site that a prompt asks for. */

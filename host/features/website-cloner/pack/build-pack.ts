@@ -1,7 +1,11 @@
 import type { ToolCallResult } from "../../../../shared/agent/tool-records.ts";
 import { firstDistinct } from "../../../agent/texts/website-evidence.ts";
 import { textStart } from "../../../core/cut-text.ts";
-import type { WebsiteClonerEvidenceCapture, WebsiteClonerViewportCapture } from "../capture/capture-records.ts";
+import {
+  MOST_SECTION_TEXT,
+  type WebsiteClonerEvidenceCapture,
+  type WebsiteClonerViewportCapture,
+} from "../capture/capture-records.ts";
 import { extractWebsiteClonerUrl } from "../evidence/target-address.ts";
 import { publicPathOf } from "./asset-paths.ts";
 import { describeAssets, matchAsset } from "./assets.ts";
@@ -18,6 +22,7 @@ import {
 import { readPageLabels } from "./page-labels.ts";
 import * as notes from "./page-notes.ts";
 import { sanitizeWebsiteClonerToolEvidenceContent, sanitizeWebsiteEvidenceContent } from "./plain-text.ts";
+import { remarksOn } from "./remarks.ts";
 import {
   browserSectionFor,
   extractWebsiteClonerSections,
@@ -58,7 +63,7 @@ export function buildTargetEvidencePack(
   const pageTopology = normalizeWebsiteClonerPageTopologyOrder(sections).map((section) =>
     withCapture(section, browserSections, assets),
   );
-  const limitations = notes.limitations(captures, visibleText);
+  const limitations = [...notes.limitations(captures, visibleText), ...remarksOn({ ctaLabels, pageTopology }, "en-US")];
 
   return {
     schema: PACK_SCHEMA,
@@ -98,7 +103,16 @@ function sectionsOfOneViewport(sections: BrowserSection[]): BrowserSection[] {
 }
 
 function withCapture(section: PackSection, candidates: BrowserSection[], assets: PackAsset[]): PackSection {
-  const { selector, top, height, sourceViewport, fields, icons = [] } = browserSectionFor(section, candidates) ?? {};
+  const {
+    selector,
+    top,
+    height,
+    sourceViewport,
+    background,
+    textColor,
+    fields,
+    icons = [],
+  } = browserSectionFor(section, candidates) ?? {};
   const copied = icons.flatMap(({ source, ...icon }) => {
     const path = source && copiedPath(assets, source);
     if (path) return { path, ...icon };
@@ -106,11 +120,13 @@ function withCapture(section: PackSection, candidates: BrowserSection[], assets:
   });
   return {
     ...section,
-    evidence: textStart(section.evidence, 1500),
+    evidence: textStart(section.evidence, MOST_SECTION_TEXT),
     selector,
     top,
     height,
     sourceViewport,
+    background,
+    textColor,
     ...(fields?.length && { fields }),
     ...(copied.length > 0 && { icons: copied }),
   };

@@ -68,11 +68,19 @@ function specDocument({ section, component, assetPaths }: ComponentSpec, pack: T
     selector,
     height,
     sourceViewport,
+    background,
+    textColor,
     fields = [],
     icons = [],
   } = pack.pageTopology.find(({ name }) => name === section)!;
   const captured =
-    height === undefined ? [] : [`Element: ${selector}`, `Height on ${sourceViewport}: ${Math.round(height)}px`];
+    height === undefined
+      ? []
+      : [
+          `Element: ${selector}`,
+          `Height on ${sourceViewport}: ${Math.round(height)}px`,
+          `Background: ${background}, text: ${textColor}`,
+        ];
   return markdown(
     section,
     list([`Component: src/components/${component}.tsx`, ...captured, "Styles and breakpoints: DESIGN_TOKENS.md"]),

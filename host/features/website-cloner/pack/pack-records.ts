@@ -35,6 +35,8 @@ export interface PackSection {
   top?: number;
   height?: number;
   sourceViewport?: WebsiteClonerViewport;
+  background?: string | undefined;
+  textColor?: string | undefined;
   /** The form fields, with their labels and placeholders. */
   fields?: string[];
   /** In the order of the page. `path` is the address at which the project serves a drawing. */

@@ -13,7 +13,7 @@ import { extractWebsiteClonerEvidenceTerms } from "./terms.ts";
 
 test("three viewports make one pack: each section once, and each asset with its section, state and path", () => {
   expect(samplePack).toMatchObject({
-    targetUrl: "https://tea.example/zh-tw",
+    targetUrl: "https://tea.example/zh-tw/",
     title: "Tea & Co",
     headings: ["Leaves from Wuyi"],
     navLabels: ["Teas", "Our story"],
@@ -50,6 +50,23 @@ test("three viewports make one pack: each section once, and each asset with its 
       "public/images/b-lit.png",
     ]),
   );
+});
+
+test("a section keeps its whole text, and what a clone will lack is remarked", () => {
+  const long = "茶".repeat(3_999);
+  const packOf = (text: string) => {
+    const capture = structuredClone(sampleCapture);
+    for (const one of capture.captures) {
+      one.renderedDom = "<h1>Leaves from Wuyi</h1>";
+      one.sectionCandidates[2]!.text = text;
+    }
+    return buildTargetEvidencePack("", [], capture);
+  };
+  expect(packOf(long).pageTopology[2]?.evidence).toBe(long);
+  expect(packOf(`${long}叶`).limitations).toEqual([
+    expect.stringContaining("No button"),
+    expect.stringContaining("long texts"),
+  ]);
 });
 
 test("a drawing comes without the scripts that it would run when it is opened by itself", () => {
@@ -146,6 +163,7 @@ test("the topology reads header, hero, the rest, plans, footer", () => {
 test.each([
   ["复刻 HTTPS://Tea.Example/。", "https://tea.example"],
   ["clone (www.tea.example/en), please", "https://www.tea.example/en"],
+  ["复刻 https://tea.example/shop/。", "https://tea.example/shop/"],
   ["复刻 http://localhost:3000/.", "http://localhost:3000/"],
   ["复刻https://tea.example这个网站", "https://tea.example"],
   ["复刻这个网站", null],
