@@ -100,7 +100,7 @@ const sentences: readonly (readonly [chinese: string, english: string])[] = [
   ...pairs(CHARGE_NOTES, charges),
   ...FAILURE_CATEGORIES.map((category) => [mediaProviderFailureMessage(category), categories[category]] as const),
   [`${CHARGED_WITHOUT_IMAGE}。`, "Velmora has charged this image, but it didn't arrive."],
-  ["打开原任务即可找回，不会再次扣费。", "Open the task to fetch it. It won't be charged again."],
+  ["打开原任务即可找回，不会再次扣费。", "It can still be fetched, and won't be charged again."],
   [
     "在退出应用前解决，图片就会自动找回，不会再次扣费。",
     "If you solve this before you quit, the image is fetched by itself. It won't be charged again.",

@@ -6,6 +6,7 @@ import { wasChargedWithoutImage } from "../generation/failure-text.ts";
 import { renderPromptCorvantaStatus } from "../generation/status-line.ts";
 import { batchIdOf } from "../history/collect-history.ts";
 import { finishPromptCorvantaImageBatch } from "../history/finish-batch.ts";
+import { namePromptCorvantaImageResults } from "../history/name-results.ts";
 import { type ImageStudio, updateCreator } from "../studio/image-studio.ts";
 import type { ImageResultItem } from "../tasks/image-task.ts";
 import { t } from "./texts.ts";
@@ -36,5 +37,7 @@ export async function fetchPicture(studio: ImageStudio, item: ImageResultItem): 
   const { results } = studio.panelState.creator;
   updateCreator(studio, { results: results.map((result) => (result.id === id ? fetched : result)) });
   renderPromptCorvantaStatus(studio, "");
-  await finishPromptCorvantaImageBatch(studio, batchIdOf(item) ?? "");
+  const batchId = batchIdOf(item) ?? "";
+  namePromptCorvantaImageResults(studio, batchId);
+  await finishPromptCorvantaImageBatch(studio, batchId);
 }
