@@ -1,9 +1,9 @@
 import type { GatewayFeature } from "./routes.ts";
 
 function englishReply(prompt: string): { text: string } | null {
-  const [, name, said] = /^Below (?:is|are) .*?“(.*?)”.*?\n\n(?:Transcript:|\[Part 1\])\n(.*)/s.exec(prompt) ?? [];
+  const [, name, said] = /Below (?:is|are) .*?“(.*?)”.*?\n\n(?:Transcript:|\[Part 1\])\n(.*)/s.exec(prompt) ?? [];
   if (!said) return null;
-  const points = said.match(/(?<=^\**\[[\d:]+\]\** ).+/gm)?.slice(0, 5) ?? [];
+  const points = said.match(/(?<=^(?:\**\[[\d:]+\]\** |- )).+/gm)?.slice(0, 5) ?? [];
   return {
     text: `## Topic\n${name} (practice summary)\n\n## Key points\n${points.map((point) => `- ${point}`).join("\n")}`,
   };

@@ -21,7 +21,7 @@ export const t = defineTexts({
   deleteCopy: {
     "zh-CN": "《{name}》的音频、转写文本和尚未入库的总结会被永久删除，无法恢复。已经入库的总结会保留。",
     "en-US":
-      "The audio, transcript and unfiled summary of “{name}” will be deleted for good. What is in the knowledge base stays.",
+      "The audio, the transcript and the summary of “{name}” will be deleted for good. What is in the knowledge base stays.",
   },
   deleteBusy: {
     "zh-CN": "已有删除任务进行中，请稍候再试",
