@@ -106,13 +106,14 @@ test("a changed file updates its own article, also when another file has the sam
   expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
 });
 
-test("a file whose folder was renamed keeps its article", async () => {
-  const { workspace, promote, stage, approval } = await start();
-  await promote({ "a/rent.txt": "八千元" });
+test("files whose folder was renamed keep their articles, also one that has changed since", async () => {
+  const { workspace, promote } = await start();
+  await promote({ "a/plan.txt": "五月", "a/rent.txt": "八千元" });
   renameSync(join(workspace, "a"), join(workspace, "b"));
-  await stage({ "b/rent.txt": "八千元" });
-  expect(approval()).toBeNull();
-  expect(await promote({ "b/rent.txt": "九千元" })).toEqual({ "b/rent.txt": "70_Sources/rent" });
+  expect(await promote({ "b/plan.txt": "五月", "b/rent.txt": "九千元" })).toEqual({
+    "b/plan.txt": "70_Sources/plan",
+    "b/rent.txt": "70_Sources/rent",
+  });
 });
 
 test("once its record is cleared, an article is replaced only from the same path or the same content", async () => {
