@@ -39,7 +39,6 @@ const drawnWithBootstrap = [
   "inspector",
   "settings",
   "capabilityHub",
-  "newUserTour",
   "featurePanel",
   "help",
   "documentation",
@@ -57,6 +56,8 @@ const drawnWithBootstrap = [
   "sendButton",
   "statusChip",
   "taskAttention",
+  // It steps aside for what the others show.
+  "newUserTour",
 ] as const;
 
 export type RenderPlace = (typeof alwaysDrawn)[number] | (typeof drawnWithBootstrap)[number];

@@ -86,6 +86,7 @@ export function createTourDialog(
       root.ariaBusy = String(pending !== null);
       // Nothing stays in the page of a closed card: its form may hold a token.
       draw(card ? content(card, pending, error, () => run("dismiss")) : nothing, root);
+      root.classList.toggle("hidden", isInTheWay(card?.primary?.action));
       if (!heldFocus) return;
       if (!card) (opener as HTMLElement | null)?.focus({ preventScroll: true });
       else if (!root.contains(document.activeElement) || document.activeElement?.matches(":disabled")) root.focus();
@@ -95,6 +96,22 @@ export function createTourDialog(
       root.focus();
     },
   };
+}
+
+/**
+ * An offer would hide buttons of whatever the user does, so it is only on the start page while nothing is open beside it.
+ * The settings start the replay, whose card then stays. A style sheet that asked all this of the page would do so at each
+ * key that is typed.
+ */
+function isInTheWay(offer: TourAction | undefined): boolean {
+  if (offer !== "choose-cloudflare" && offer !== "start-replay") return false;
+  const shows = (selector: string) => document.querySelector(selector) !== null;
+  return (
+    (!shows(".settings-surface-open") && shows("#view-workbench:not(.active.is-empty-thread)")) ||
+    shows("#permission-approval:not([hidden]), #approval-modal:not(.hidden), #harness-rail:not(.collapsed)") ||
+    shows(".skills-surface-open .plugin-panel:not(.hidden)") ||
+    (offer === "choose-cloudflare" && shows('.surface[role="dialog"]:not(.hidden)'))
+  );
 }
 
 function content(card: TourCard, pending: TourAction | null, error: string, dismiss: () => void): TemplateResult {

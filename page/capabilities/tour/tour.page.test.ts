@@ -62,10 +62,13 @@ test("the offer steps aside for a thread, whose buttons it would cover; a setup 
   await tour.offerAfterLogin();
   await says("连接更多能力");
   workbench.classList.remove("is-empty-thread");
+  tour.render();
   await isGone();
   workbench.classList.add("is-empty-thread");
+  tour.render();
   await press("连接 Cloudflare");
   workbench.classList.remove("is-empty-thread");
+  tour.render();
   await says("授权 Cloudflare");
 });
 

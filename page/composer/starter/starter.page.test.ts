@@ -113,6 +113,8 @@ test("the picker chooses from any category and closes with Escape; a preview wai
   await userEvent.keyboard("{Escape}");
   await userEvent.hover(card("doc-summary"));
   await expect.element(page.getByText("预览 · 长文档摘要")).toBeVisible();
+  el.composer.focus();
+  await expect.element(page.getByText("预览 · 长文档摘要")).not.toBeInTheDocument();
   await press("全部示例");
   await press("商务邮件");
   expect(getComposerText()).toBe(findOfficeScene("write-email")!.prompt);

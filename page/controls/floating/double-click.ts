@@ -18,7 +18,7 @@ const rows = "li, tr, article, [role=listitem], [role=row]";
 /** Nobody reads a question faster. */
 const SECOND_PRESS_MS = 400;
 
-const isTextField = (element: Element) =>
+export const isTextField = (element: Element): boolean =>
   element instanceof HTMLElement && (element.isContentEditable || element.matches("input, textarea"));
 
 const openLayers = (): Element[] => [...document.querySelectorAll(layers)].filter((layer) => layer.checkVisibility());

@@ -125,6 +125,17 @@ test("Escape ends what is under way before it closes the surface around it", asy
   expect(state.activeSecondarySurface).toBe("none");
 });
 
+test("letters that are typed after a click into the conversation reach the composer", async () => {
+  const step = el.conversationBody.appendChild(document.createElement("button"));
+  for (const place of [step, document.body]) {
+    place.focus();
+    if (place === document.body) (document.activeElement as HTMLElement).blur();
+    await userEvent.keyboard("hi ");
+  }
+  step.remove();
+  expect(el.composer.textContent).toBe("hi hi ");
+});
+
 test("the Escape that ends a word of an input method closes nothing", () => {
   openSecondarySurface("help");
   document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", isComposing: true, bubbles: true }));

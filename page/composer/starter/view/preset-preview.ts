@@ -11,6 +11,8 @@ export function createPresetPreview(composer: HTMLElement) {
   const parent = composer.parentElement!;
   const inline = createLayer(parent, "thread-starter-creative-preview");
   let floating: HTMLElement | undefined;
+  // The focus may come back from a dialog that closed above a card.
+  composer.addEventListener("focusin", clear);
 
   function show(source: Element, { title, prompt }: ThreadStarterPreset): void {
     clear();
@@ -66,6 +68,7 @@ export function createPresetPreview(composer: HTMLElement) {
 
   function dispose(): void {
     clear();
+    composer.removeEventListener("focusin", clear);
     inline.remove();
     floating?.remove();
   }

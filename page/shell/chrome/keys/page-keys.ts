@@ -1,3 +1,4 @@
+import { isTextField } from "../../../controls/floating/double-click.ts";
 import { el } from "../../elements.ts";
 import { isWorkbenchCovered } from "../../modals.ts";
 import { render } from "../../render.ts";
@@ -12,11 +13,20 @@ import { holdsUnsavedEdits, reloadWorkbenchPreservingComposerDraft } from "./rel
 export function handlePageKey(event: KeyboardEvent): void {
   // The login gate makes the workbench inert.
   if (event.defaultPrevented || event.isComposing || el.shell.inert) return;
+  // The letter follows the focus.
+  if (isMeantForComposer(event)) el.composer.focus();
   const act = actionFor(event);
   if (!act) return;
   event.preventDefault();
   act();
   render();
+}
+
+/** A letter after a click into the conversation, where it would be lost. */
+function isMeantForComposer({ key, target, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean {
+  const isLetter = key.length === 1 && key !== " " && !ctrlKey && !metaKey && !altKey;
+  if (!isLetter || !(target instanceof Element) || isTextField(target) || isWorkbenchCovered()) return false;
+  return target === document.body || el.conversationBody.contains(target);
 }
 
 function actionFor(event: KeyboardEvent): (() => void) | undefined {
