@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { CHARGED_WITHOUT_IMAGE } from "../../../../shared/media/generation.ts";
 import { imageContext, proposalFor, videoContext } from "../../../../shared/media/revision/contexts.fixture.ts";
 import type { PromptCorvantaRevisionContext } from "../../../../shared/media/revision/records.ts";
 import { isVideoCreationRequest } from "../../../../shared/media/video-turn.ts";
@@ -6,6 +7,7 @@ import type { GalleryItem, MessageBlock } from "../../../../shared/session/messa
 import type { Session, SessionMessage } from "../../../../shared/session/session.ts";
 import { creativeCategories } from "../../../composer/starter/catalog/creative.ts";
 import { filmPrompts } from "../../../composer/starter/catalog/lookups.ts";
+import type { StudioPanel } from "../panel.ts";
 import { createChatTargets } from "./chat-target.ts";
 import { resolvePromptCorvantaComposerAction } from "./gallery-target.ts";
 import {
@@ -13,6 +15,7 @@ import {
   isOperationalRefusal,
   resolvePromptCorvantaMessageVideoDraft,
 } from "./message-to-video.ts";
+import { openContinuation } from "./open-in-studio.ts";
 import { legacyPromptCorvantaRevisionProposal, resolvePromptCorvantaComposerRevision } from "./revision-target.ts";
 
 const message = (
@@ -208,4 +211,19 @@ test("a revision asked for in a chat means the result adjusted last, until there
   targets.choose(withTasks([cat!, dog!]), { mediaType: "image", taskId: "cat", jobId: null });
   expect([ask([cat!, dog!]), ask([cat!, dog!, cat!])]).toEqual(["cat", "cat"]);
   expect(ask([dog!, cat!, message("new", "assistant", "", [gallery([picture("3", "bird")])])])).toBeUndefined();
+});
+
+test("a paid picture that is missing from a chat leads to its result, not to a new order", async () => {
+  const openResult = vi.fn(async () => true);
+  const panel = { load: async () => ({ openResult }), open: async () => ({}) } as unknown as StudioPanel;
+  const info = { taskId: "task", batchId: "batch" };
+  const missing = {
+    id: "task",
+    path: "",
+    status: "failed",
+    error: CHARGED_WITHOUT_IMAGE,
+    promptCorvanta: info,
+  } as const;
+  expect(await openContinuation(panel, "image", { ...missing, sessionId: "chat" })).toBe(true);
+  expect(openResult).toHaveBeenCalledWith({ kind: "prompt-image-result", sessionId: "chat", batchId: "batch" });
 });

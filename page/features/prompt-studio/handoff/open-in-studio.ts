@@ -1,7 +1,9 @@
 // The ways from a chat into the studios. Each resolves to false if the studio took nothing over; the caller then stays.
 import type { VideoHandoff } from "../../../../shared/media/feed-media.ts";
+import { isText } from "../../../../shared/rules.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
 import type { MediaType } from "../../../conversation/media/studios.ts";
+import { wasChargedWithoutImage } from "../generation/failure-text.ts";
 import type { StudioPanel } from "../panel.ts";
 import { openPromptCorvantaContinuation } from "../revision/continue-image.ts";
 import { openPromptCorvantaImageRevision } from "../revision/open-revision.ts";
@@ -12,9 +14,16 @@ import { openPromptCorvantaVideoRevision } from "../video/entries/open-revision.
 import type { StudioRevision } from "./revision-target.ts";
 
 export async function openContinuation(panel: StudioPanel, mediaType: MediaType, item: GalleryItem): Promise<boolean> {
-  return mediaType === "image"
-    ? openPromptCorvantaContinuation((await panel.load("image")).studio, item)
-    : openPromptCorvantaVideoContinuation((await panel.load("video")).studio, item);
+  if (mediaType === "video") return openPromptCorvantaVideoContinuation((await panel.load("video")).studio, item);
+  const image = await panel.load("image");
+  const { sessionId, promptCorvanta } = item;
+  const batchId = promptCorvanta?.batchId;
+  if (!wasChargedWithoutImage(item) || !sessionId || !isText(batchId)) {
+    return openPromptCorvantaContinuation(image.studio, item);
+  }
+  // A new draft would pay for it again. Its result offers to fetch it.
+  const isOpen = await image.openResult({ kind: "prompt-image-result", sessionId, batchId });
+  return isOpen && (await panel.open("image")) !== undefined;
 }
 
 export async function openRevision(panel: StudioPanel, revision: StudioRevision): Promise<boolean> {
