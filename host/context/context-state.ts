@@ -26,7 +26,7 @@ export interface ContextState {
   readonly providerUsageRouteBySession: Map<string, FrozenProviderRoute>;
   readonly providerRequestEstimateBySession: Map<string, RequestEstimate>;
   /** By route: windows that turned out smaller than announced. */
-  readonly provenContextWindows: Map<string, { tokens: number; isGuess: boolean }>;
+  readonly provenContextWindows: Map<string, { tokens: number; isGuess: boolean; at: number }>;
 
   // The context of each session, as far as it outlives a restart.
   readonly contextSurfaces: Map<string, ContextSurface>;

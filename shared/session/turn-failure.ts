@@ -64,6 +64,13 @@ const words = {
       "Start a new one, or choose a model with a longer context.",
     ],
   },
+  little_context: {
+    "zh-CN": ["模型加载时的上下文太短，至少需要 {name} 个 token", "请用更长的上下文重新加载模型，或换一个模型。"],
+    "en-US": [
+      "The model was loaded with too little context: at least {name} tokens are needed",
+      "Load it with more, or choose another model.",
+    ],
+  },
   refused: {
     "zh-CN": ["模型服务拒绝了请求", "请按它给出的原因处理后重试，或换一个模型。"],
     "en-US": ["The model service refused the request", "Deal with the reason that it gives, or choose another model."],

@@ -1,5 +1,10 @@
 import type { ToolContinuation } from "../../../shared/agent/tool-records.ts";
-import { forgetGuessedWindow, noteRefusedLength } from "../../context/budget/context-window.ts";
+import {
+  forgetGuessedWindow,
+  littleContext,
+  noteAcceptedLength,
+  noteRefusedLength,
+} from "../../context/budget/context-window.ts";
 import type { RequestEstimate } from "../../context/context-state.ts";
 import { splitHostNudge } from "../../context/recording/host-nudge.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
@@ -10,10 +15,12 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
 import { noteModelOutcome } from "../../diagnostics/model-health.ts";
 import { contentReviewFacts } from "../../permissions/reviews/content-review.ts";
+import { hasImages } from "../../providers/service/model-limits.ts";
 import type { PromptRequestOptions } from "../../providers/service/prompt-completion.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { isProviderPlaceholderText } from "../../providers/wire/answer-text.ts";
 import { estimateProviderRequestTokens } from "../../providers/wire/assembly/prompt-estimate.ts";
+import { leastRequestTokens } from "../../sessions/compaction/inline-compaction.ts";
 import { accountProviderId } from "../../velmora/account/account-records.ts";
 import { recoverToolCallsFromStreamedToolArgs, type StreamedToolArguments } from "../plans/streamed-calls.ts";
 import { type ProviderPromptContext, usesHistory } from "../turn/prompt-context-record.ts";
@@ -64,6 +71,9 @@ export async function completePromptAttemptForSession(
       return completePromptAttemptForSession(host, call, tokens);
     }
     forgetGuessedWindow(host, frozenRoute);
+    const ownTokens = leastRequestTokens({ context, prompt, workspacePath, options, frozenRoute });
+    const lack = littleContext(received.tooLong.windowTokens ?? tokens, ownTokens);
+    if (lack && !hasImages(context.items)) received.failure = { ...received.failure, ...lack };
   }
 
   const toolCalls = received.toolCalls?.map((made) =>
@@ -76,6 +86,7 @@ export async function completePromptAttemptForSession(
     host.recordProviderResponse(sessionId, context, completion);
     const route = options.frozenRoute;
     const tokens = estimateProviderRequestTokens(prompt, workspacePath, context, options);
+    if (route) noteAcceptedLength(host, route, tokens);
     if (route) rememberUsage(host, sessionId, completion, { tokens, itemCount, route });
   }
   return isProviderPlaceholderText(completion.content) ? { ...completion, content: "" } : completion;

@@ -1,10 +1,14 @@
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { TooLongRequest } from "../../providers/too-long-request.ts";
 import { AUTO_COMPACT_RATIO } from "./budget-snapshot.ts";
 
 /** Assumed of a model whose window nobody declares. */
 export const FALLBACK_CONTEXT_WINDOW = 272_000;
+
+/** How long a refusal counts: a local model can be loaded with more at any time. */
+const PROOF_LASTS_MS = 10 * 60_000;
 
 /** The tokens that fit into a request on the route; the user's own limit wins over what the model declares. */
 export function contextWindowForRoute(
@@ -18,12 +22,11 @@ export function contextWindowForRoute(
 export function declaredContextWindow(host: CorvantaBackendHost, route: FrozenProviderRoute): number | undefined {
   const { model, providerId, contextWindow } = route;
   const catalog = providerId === "account-velmora" ? host.accountModelCatalog?.entries : undefined;
-  const declared =
-    host.preferences.modelContextLimits?.[model]?.contextWindow ??
-    contextWindow ??
-    catalog?.find(({ id }) => id === model)?.contextWindow;
+  const limit = host.preferences.modelContextLimits?.[model]?.contextWindow;
   const proven = host.provenContextWindows.get(routeKey(route));
-  return proven ? Math.min(proven.tokens, declared || FALLBACK_CONTEXT_WINDOW) : declared;
+  const isFresh = proven && Date.now() - proven.at < PROOF_LASTS_MS;
+  if (isFresh) return Math.min(proven.tokens, limit || FALLBACK_CONTEXT_WINDOW);
+  return limit ?? contextWindow ?? catalog?.find(({ id }) => id === model)?.contextWindow;
 }
 
 /**
@@ -37,12 +40,29 @@ export function noteRefusedLength(
   { windowTokens }: TooLongRequest,
 ): void {
   const tokens = Math.floor(Math.min(windowTokens ?? requestTokens * 0.7, requestTokens * 0.9));
-  host.provenContextWindows.set(routeKey(route), { tokens, isGuess: windowTokens === undefined });
+  host.provenContextWindows.set(routeKey(route), { tokens, isGuess: windowTokens === undefined, at: Date.now() });
+}
+
+export function noteAcceptedLength(host: CorvantaBackendHost, route: FrozenProviderRoute, requestTokens: number): void {
+  const isMore = () => requestTokens > (declaredContextWindow(host, route) ?? Infinity);
+  if (isMore()) host.provenContextWindows.delete(routeKey(route));
+  // It was loaded with more after it had been listed; how much, only a refusal will tell.
+  const proof = { tokens: FALLBACK_CONTEXT_WINDOW, isGuess: false, at: Infinity };
+  if (isMore()) host.provenContextWindows.set(routeKey(route), proof);
 }
 
 /** A guess serves one compaction: the server may have refused the bytes of pictures, which are gone by then. */
 export function forgetGuessedWindow(host: CorvantaBackendHost, route: FrozenProviderRoute): void {
   if (host.provenContextWindows.get(routeKey(route))?.isGuess) host.provenContextWindows.delete(routeKey(route));
+}
+
+/**
+ * Says how much context the model needs to be loaded with, unless the window is large enough. Beside instructions and
+ * tools it must hold a summary and the user's own words, each of which takes up to a quarter of it.
+ */
+export function littleContext(window: number, ownTokens: number): TurnFailure | undefined {
+  const needed = Math.ceil((ownTokens * 2.5) / 1000) * 1000;
+  return window < needed ? { code: "little_context", name: needed.toLocaleString("en-US") } : undefined;
 }
 
 const routeKey = ({ providerId, model, configurationFingerprint }: FrozenProviderRoute) =>

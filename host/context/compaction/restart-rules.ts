@@ -12,16 +12,16 @@ const interruption = {
 export const newCompactionOperationId = (): string => `compaction-${randomUUID()}`;
 
 /**
- * A compaction that was cut off has failed, and a failed one holds its session's queue until the user retries it. One
+ * A compaction that was cut off has failed, and a failed one holds its session's queue until the user goes on. One
  * that had not begun is pending again.
  */
 export function takeUpStoredCompactions(host: CorvantaBackendHost): void {
   for (const [sessionId, stored] of host.compactionStates) {
-    const { state, requestId } = stored.snapshot;
+    const { state, requestId, queuePaused } = stored.snapshot;
     const wasCutOff = interruptedStates.includes(state);
     if (wasCutOff)
       storeCompactionState(host, sessionId, { ...stored, snapshot: { ...stored.snapshot, ...interruption } });
-    if (wasCutOff || state === "failed") host.compactionPausedSessions.add(sessionId);
+    if (wasCutOff || (state === "failed" && queuePaused)) host.compactionPausedSessions.add(sessionId);
     if (state === "requested" || state === "waiting") {
       const pending = { mutationId: `recovery:${requestId}`, operationId: newCompactionOperationId(), requestId };
       host.pendingCompactionsBySession.set(sessionId, pending);

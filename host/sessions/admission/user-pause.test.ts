@@ -41,7 +41,8 @@ test("a new prompt ends the stopped turn and lets the thread go on; an empty one
 
 test("a resumed turn that had to wait goes on before everything else of its thread", async () => {
   const { id, host, ask, turns, begun, submissionId, operationId } = await restartWithPausedTurn();
-  host.compactionPausedSessions.add(id);
+  host.pendingCompactionsBySession.set(id, { mutationId: "m", operationId: "o", requestId: "r" });
+  host.scheduledCompactionOperationIds.add("o");
   host.releaseUserPause(id, true);
   const resumption = { mutationId: "resume", expectedOperationId: operationId, operationId: "resumed" };
   host.getSessionInbox(id).resumePaused(submissionId, resumption);
@@ -51,7 +52,7 @@ test("a resumed turn that had to wait goes on before everything else of its thre
   for (const prompt of others) await ask(host.createSessionDraft().id, prompt);
   await eventually(() => expect(begun()).toEqual(others));
 
-  host.compactionPausedSessions.delete(id);
+  host.pendingCompactionsBySession.delete(id);
   host.resumePausedSessionQueue(id);
   turns[0]!.end();
   await eventually(() => expect(turns).toHaveLength(5));

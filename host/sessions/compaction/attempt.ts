@@ -1,8 +1,10 @@
 // The start and the two ends of an attempt, whether a job of its own runs it or a turn.
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
 import { buildCompactionTransaction, type CompactionPlan } from "../../context/compaction/commit.ts";
+import { getContextCompactionCoordinator, persistCompactionProjection } from "../../context/compaction/records.ts";
 import type { CompactionTransaction } from "../../context/compaction/transaction.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { requireSession } from "../admission/session-operation.ts";
 import { queueAround } from "../queue/shorter-queues.ts";
 import { executionOf } from "../settlement/session-execution.ts";
 import { type CompactionRun, reportCompaction } from "./progress.ts";
@@ -57,6 +59,20 @@ export function failCompaction(host: CorvantaBackendHost, run: CompactionRun): v
   endPendingCompaction(host, run, "compaction_failed");
   const detail = run.coordinator.current.error ?? detailsOf(run).failed;
   reportCompaction(host, run, { phase: "failed", title: "Context compaction failed", detail });
+}
+
+/**
+ * Lets the thread go on after a failed compaction: another comes by itself if it is still needed. The model may have
+ * more room by now.
+ */
+export function endCompactionPause(host: CorvantaBackendHost, sessionId: string): void {
+  host.provenContextWindows.clear();
+  if (!host.compactionPausedSessions.has(sessionId) || host.pendingCompactionsBySession.has(sessionId)) return;
+  host.compactionPausedSessions.delete(sessionId);
+  const coordinator = getContextCompactionCoordinator(host, requireSession(host, sessionId));
+  coordinator.current = { ...coordinator.current, queuePaused: false };
+  persistCompactionProjection(host, sessionId, coordinator);
+  host.resumePausedSessionQueue(sessionId);
 }
 
 /** Comes before the last notice, which would otherwise show the thread at work. Returns false when none was pending. */

@@ -84,7 +84,8 @@ export function retryContextCompaction(host: CorvantaBackendHost, request: Compa
   const pending = host.pendingCompactionsBySession.get(sessionId);
   if (pending) return accept(host, request, pending.operationId, busy);
 
-  // The user may have mended the provider's settings since, and the old route would fail for ever.
+  // The user may have mended the provider's settings or loaded the model with more since.
+  host.provenContextWindows.clear();
   coordinator.frozenRoute = host.resolveFrozenProviderRoute(sessionId) ?? coordinator.frozenRoute;
   const { operationId, admission } = schedule(host, sessionId, coordinator, mutationId, {
     title: "Context compaction retry requested",

@@ -160,6 +160,27 @@ test.each(["chat", "responses", "messages"] as const)(
   },
 );
 
+test("a model with too little context says how much is needed, and answers as soon as it is loaded with more", async () => {
+  const thread = await startThread();
+  const failure = () =>
+    thread
+      .session()
+      .messages.at(-1)
+      ?.blocks?.find(({ kind }) => kind === "failure");
+  // The gateway counts fewer tokens than a tokenizer.
+  thread.gateway.limitWindow(2000);
+  for (const prompt of ["Hello", "Are you there?"]) {
+    await thread.ask(prompt);
+    expect(failure()).toMatchObject({ code: "little_context", name: "11,000" });
+    expect([thread.statuses().at(-1), thread.summaries()]).toEqual(["paused", 0]);
+  }
+  thread.gateway.limitWindow(32_768);
+  await thread.resume();
+  await thread.ask("Apples?", { text: "Yes." });
+  expect([thread.answer(), thread.statuses()]).toEqual(["Yes.", ["failed", "completed", "completed"]]);
+  expect(thread.host.provenContextWindows.size).toBe(0);
+});
+
 test("a refusal that names no limit counts once, and a short request isn't compacted for it", async () => {
   const thread = await startThread();
   const tooLarge = refusal(413, "request_too_large", "Request Entity Too Large");
@@ -197,16 +218,30 @@ test("killed in mid-summary, the thread holds its queue and offers a retry that 
   thread.gateway.scriptReplies({ ...summary, delayMs: 60_000 });
   thread.compact();
   await eventually(() => expect(thread.summaries()).toBe(1));
+  await thread.send("Pears?");
+  await thread.host.saved();
   await thread.restart();
   expect(thread.compaction()).toMatchObject({ state: "failed", error: expect.stringContaining("interrupted") });
-
-  await thread.send("Pears?");
   expect(thread.statuses()).toEqual(["completed", "queued"]);
   thread.gateway.scriptReplies(summary, { text: "Yes." });
   expect(thread.retry().queue.notice).toBe("正在重试压缩上下文");
   await thread.ended("completed");
   expect(thread.answer()).toBe("Yes.");
   expect(thread.told()).toContain(summary.text);
+});
+
+test("a new prompt doesn't wait for a compaction that failed, also after a restart", async () => {
+  const thread = await startThread();
+  await thread.ask("Apples?", long("Answer", 500));
+  thread.gateway.scriptReplies(refusal(400, "bad_request", "No."));
+  thread.compact();
+  await thread.ended("failed");
+  await thread.ask("Pears?", { text: "Yes." });
+  expect(thread.answer()).toBe("Yes.");
+  expect(thread.events.findLast((event) => event.compaction)?.compaction?.queuePaused).toBe(false);
+  await thread.host.saved();
+  await thread.restart();
+  expect([thread.compaction()?.queuePaused, thread.host.compactionPausedSessions.size]).toEqual([false, 0]);
 });
 
 test("a disk that fills up in mid-summary is told to the page, and a retry works once there is room", async () => {
@@ -288,12 +323,9 @@ describe("changing the model", () => {
     const thread = await startLongThread();
     thread.gateway.scriptReplies(refusal(400, "bad_request", "No."));
     await expect(thread.change()).rejects.toThrow("Model migration compaction failed: ");
-    await expect(thread.change()).rejects.toThrow("Context compaction must finish or recover");
     expect(thread.model()).toBe(modelOnWire.chat);
 
     thread.gateway.scriptReplies(summary);
-    thread.retry();
-    await thread.ended("completed");
     await thread.change();
     await thread.ask("Pears?", { text: "Yes." });
     expect(thread.requests().at(-1)?.model).toBe(preference.modelId);

@@ -1,7 +1,9 @@
 // A compaction inside a turn, right before a request that would not fit.
 import type { ContextItem } from "../../../shared/context/context-item.ts";
+import type { TurnFailure } from "../../../shared/session/turn-failure.ts";
 import { buildContextBudgetSnapshot } from "../../context/budget/budget-snapshot.ts";
 import { reportedContextTokens } from "../../context/budget/context-budget.ts";
+import { littleContext } from "../../context/budget/context-window.ts";
 import { getContextCompactionCoordinator } from "../../context/compaction/records.ts";
 import { contextCompactionTargetModel } from "../../context/compaction/route.ts";
 import { isCompactable } from "../../context/history/compacted-items.ts";
@@ -36,6 +38,9 @@ export async function compactSessionHistoryIfNeeded(
   const isTooLarge = (estimatedTokens: number) =>
     buildContextBudgetSnapshot({ contextWindow, autoCompactRatio, estimatedTokens }).shouldCompact;
   const pending = host.pendingCompactionsBySession.get(sessionId);
+  const ownTokens = leastRequestTokens(request);
+  // No summary would help. The server decides: it may have more room by now.
+  if (!pending && isTooLarge(ownTokens)) return;
   if (!pending && !isTooLarge(reportedContextTokens(host, sessionId, route, items) ?? estimate(request, items))) return;
 
   const coordinator = getContextCompactionCoordinator(host, requireSession(host, sessionId));
@@ -46,10 +51,12 @@ export async function compactSessionHistoryIfNeeded(
   if (pending) host.inferenceScheduler.cancel(pending.operationId);
   else coordinator.request({ reason, targetModelId, frozenRoute: route, safeBoundary: true });
 
+  let lack: TurnFailure | undefined;
   function verify(compacted: ContextItem[]): void {
     const restored = [...compacted, ...contextUpdatesFor(compacted, null, request.context)];
     const after = estimate(request, normalizeContextItems(restored));
     if (after >= estimate(request, items) || isTooLarge(after)) {
+      lack = littleContext(contextWindow ?? Infinity, ownTokens);
       throw new Error("Compacted request still exceeds the safe context budget; task remains paused.");
     }
   }
@@ -59,8 +66,13 @@ export async function compactSessionHistoryIfNeeded(
   if (isAbandoned(host, sessionId)) throw new Error("Session no longer available after context compaction.");
   if (result.status === "completed") return completeCompaction(host, run);
   failCompaction(host, run);
-  throw new PromptExecutionPausedError("context_compaction_failed", result.error ?? "Context compaction failed.");
+  const message = result.error ?? "Context compaction failed.";
+  throw new PromptExecutionPausedError("context_compaction_failed", message, false, lack);
 }
+
+/** Of the request without its history. */
+export const leastRequestTokens = (request: HistoryRequest): number =>
+  estimate(request, contextUpdatesFor([], null, request.context));
 
 function estimate({ prompt, workspacePath, context, options }: HistoryRequest, items: readonly ContextItem[]): number {
   const toolDefinitions =

@@ -1,3 +1,4 @@
+export { endCompactionPause } from "./attempt.ts";
 export { resumeDeferredCompaction } from "./compaction-job.ts";
 export {
   compactContext,

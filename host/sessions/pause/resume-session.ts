@@ -26,6 +26,7 @@ export async function resumeSession(host: CorvantaBackendHost, sessionId: string
   const { pauseReason } = runtimeOfSession(host, sessionId).snapshot();
   if (pauseReason === "workspace_memory_conflict") host.allowWorkspaceMemoryConflictBySession.add(sessionId);
 
+  host.endCompactionPause(sessionId);
   host.releaseUserPause(sessionId, true);
   try {
     resumeUserPausedSubmission(host, sessionId, interrupted.submissionId);

@@ -1,3 +1,4 @@
+import { sharedCompactionSnapshot } from "../../context/compaction/records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createRuntimeStep } from "../events/steps/runtime-step.ts";
 import { pendingApprovalOf } from "./pending-approval.ts";
@@ -15,6 +16,7 @@ export function publishSessionLifecycleProjection(
   if (!host.sessions.has(sessionId) || !runtime) return;
   const approval = pendingApprovalOf(host, sessionId);
   const queue = host.getSessionInbox(sessionId).snapshot();
+  const compaction = host.compactionSnapshots.get(sessionId);
   const operationId = runtime.operationId ?? host.operationIdBySession.get(sessionId) ?? null;
   const state = approval ? "awaiting_approval" : runtime.state;
   const [kind, status, usualTitle] = approval
@@ -30,6 +32,8 @@ export function publishSessionLifecycleProjection(
     step: createRuntimeStep(kind, title ?? usualTitle, detail, status, runtime.turnMessageId),
     runtimeSteps: runtime.runtimeSteps,
     queue,
+    // The user may have gone on without one that failed.
+    ...(compaction?.state === "failed" && { compaction: sharedCompactionSnapshot(compaction) }),
     execution: {
       ...executionOf(host, runtime),
       operationId,

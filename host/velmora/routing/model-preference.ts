@@ -25,7 +25,7 @@ export async function setSessionModelPreference(
   if (!state) throw new Error("Velmora model catalog is not available.");
   const session = liveSession(host, sessionId, "The requested session is not available.");
   if (host.sessionLifecycleAbortBySession.has(sessionId)) throw new Error("Model migration is already in progress.");
-  if (host.pendingCompactionsBySession.has(sessionId) || host.compactionPausedSessions.has(sessionId)) {
+  if (host.pendingCompactionsBySession.has(sessionId)) {
     throw new Error("Context compaction must finish or recover before changing the model.");
   }
   const entry = offeredEntry(state, preference.modelId);

@@ -238,7 +238,7 @@ test("the account adds nothing to the requests of a provider of the user's own",
 test("a prompt that waited over a restart starts only when the account is back", async () => {
   await host.connectAccount(request);
   addSession(host, "thread");
-  host.compactionPausedSessions.add("thread");
+  host.pendingCompactionsBySession.set("thread", { mutationId: "m", operationId: "o", requestId: "r" });
   await host.enqueuePrompt({ sessionId: "thread", mutationId: "once", prompt: "Hello", attachments: [] });
   const restarted = startAccountHost(folder);
   expect(restarted.registeredSubmissionJobs.size).toBe(0);

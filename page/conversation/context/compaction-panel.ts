@@ -26,8 +26,9 @@ export function renderCompactionControls(
   compaction: CompactionSnapshot | null,
   retry: (sessionId: string) => void,
 ): TemplateResult | typeof nothing {
-  if (!compaction || compaction.state === "completed") return nothing;
-  const { state, reason, error } = compaction;
+  if (!compaction) return nothing;
+  const { state, reason, error, queuePaused } = compaction;
+  if (state === "completed" || (state === "failed" && !queuePaused)) return nothing;
   const diagnosis = [t(reason), t("recordsKept"), error?.slice(0, MAX_ERROR_LENGTH)].filter(Boolean).join(" · ");
   return html`<section
     id="context-compaction-controls"

@@ -25,7 +25,12 @@ test("a failed compaction offers its retry, and its diagnosis stays open", () =>
   const retryContextCompaction = vi.fn(() => new Promise<never>(() => {}));
   openConversation({ retryContextCompaction });
   showThread({});
-  const compaction = { state: "failed", reason: "overflow", error: "x".repeat(700) } as CompactionSnapshot;
+  const compaction = {
+    state: "failed",
+    reason: "overflow",
+    queuePaused: true,
+    error: "x".repeat(700),
+  } as CompactionSnapshot;
   state.bootstrap = bootstrapData({ activeSessionId: sessionId, compaction });
   renderContextBudget();
   find(".context-panel summary").click();

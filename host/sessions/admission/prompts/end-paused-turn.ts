@@ -11,6 +11,7 @@ import { noteStoppedTurn } from "./stopped-note.ts";
 
 /** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
 export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
+  if (host.compactionPausedSessions.has(sessionId)) host.endCompactionPause(sessionId);
   const pause = host.userPausedSessions.get(sessionId);
   if (!pause) return endInterruptedTurn(host, sessionId);
   await pause.stopped;
@@ -41,8 +42,7 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
 
 /** A turn that a restart or a failed model call interrupted gives way too, or the new prompt would wait for ever. */
 async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
-  // After a failed compaction no prompt can be answered until that is retried.
-  const givesWay = () => host.pausedPromptSessions.has(sessionId) && !host.compactionPausedSessions.has(sessionId);
+  const givesWay = () => host.pausedPromptSessions.has(sessionId);
   if (!givesWay()) return false;
   const submission = submissionInWork(host, sessionId, null);
   await prepareToEnd(host, submission);
