@@ -6,6 +6,8 @@ import type { ReviewContinuation } from "../../../shared/session/queue/submissio
 import type { SubmissionStatus } from "../../../shared/session/queue/submission-rules.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { newTurnId } from "../../sessions/admission/agent-turn.ts";
+import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { vacatePendingSlot } from "../approvals/pending-approval.ts";
 import { settleApprovalSubmission } from "../approvals/settle-resolution.ts";
@@ -44,9 +46,7 @@ export function restoreContentReviewApproval(host: CorvantaBackendHost, staged: 
   if (!wasStaged || held?.id !== id || pendingApprovalOf(host, sessionId)) return;
 
   const { editableText, ownershipRevision } = held;
-  // Pictures answer no open call, so they come below what was said of them.
-  const newest = kind === "image_gen" && getLatestUserTurnMessageId(host.sessions.get(sessionId)!);
-  const review = { ...staged, editableText, ownershipRevision, ...(newest && { turnMessageId: newest }) };
+  const review = { ...staged, editableText, ownershipRevision };
   // The next message about it would wait behind the approval, and keep the user from deciding that.
   const isDiscussed = host
     .getSessionInbox(sessionId)
@@ -60,4 +60,17 @@ export function restoreContentReviewApproval(host: CorvantaBackendHost, staged: 
     host.emitChainEvent(sessionId);
   }
   host.appendSessionEvent(sessionId, "approval.requested", `approval-revised:${id}:${ownershipRevision}`, { approval });
+}
+
+/** What follows a review that was discussed comes below the discussion, as the answer to the user's choice. */
+export function turnBelowDiscussion(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId }: ApprovalRequest,
+  choice: string,
+): string | null {
+  const newest = getLatestUserTurnMessageId(requireSession(host, sessionId));
+  if (!turnMessageId || newest === turnMessageId) return newest;
+  const turn = { sessionId, turnMessageId: newTurnId() };
+  host.showPrompt(turn, { prompt: choice });
+  return turn.turnMessageId;
 }

@@ -4,9 +4,10 @@ import type { ApprovalRequest } from "../../../shared/approvals/approval-request
 import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
-import { createFailureMessage, createMessage, getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
+import { createFailureMessage, createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { changeThread } from "../approvals/thread-updates.ts";
+import { turnBelowDiscussion } from "./held-review.ts";
 import { defaultDeliveryNotes } from "./ppt-stage-approvals.ts";
 import {
   askStageAgain,
@@ -28,7 +29,7 @@ export function continuePptStageApproval(
   if (stage !== "delivery") {
     return stagePptCorvantaDeliveryChoice(host, { session, turnMessageId, outlineText, styleText: editableText });
   }
-  return deliver(host, session, approval, turnMessageId);
+  return deliver(host, approval, turnMessageId);
 }
 
 /** One model call without tools, so nothing can be made before the style is approved. */
@@ -85,6 +86,11 @@ const routeInstructions = {
 
 type Route = keyof typeof routeInstructions;
 
+const routeNames = {
+  html: { "zh-CN": "HTML Deck（可编辑）", "en-US": "HTML Deck (editable)" },
+  image: { "zh-CN": "生图（不可编辑）", "en-US": "Slide images (not directly editable)" },
+};
+
 function parseDeliveryChoice(text: string): { route: Route; notes: string } {
   const [line = "", route] = /^Route: *(html|image)\b.*/i.exec(text.trimStart()) ?? [];
   const notes = text.trimStart().slice(line.length).trim();
@@ -95,17 +101,17 @@ function parseDeliveryChoice(text: string): { route: Route; notes: string } {
 
 async function deliver(
   host: CorvantaBackendHost,
-  session: Session,
   approval: ApprovalRequest,
   rootTurnMessageId: string,
 ): Promise<SessionResponse> {
   const { sessionId, pptCorvanta, editableText = "" } = approval;
-  // The deck stands below whatever was asked on the way to it.
-  const turnMessageId = getLatestUserTurnMessageId(session) ?? rootTurnMessageId;
   const { route, notes } = parseDeliveryChoice(editableText);
   const approved = { outline: pptCorvanta?.outlineText, style: pptCorvanta?.styleText, notes };
   const deckPhase = `${route}-delivery` as const;
   syncPptCorvantaChain(host, sessionId, rootTurnMessageId, deckPhase, false);
+  const choice = routeNames[route][host.preferences.language];
+  const turnMessageId = turnBelowDiscussion(host, approval, choice) ?? rootTurnMessageId;
+  host.taskChains.appendTurn(sessionId, turnMessageId);
   const prompt = [
     `All three stages of the deck are approved, and the user chose the ${route} route.`,
     routeInstructions[route],

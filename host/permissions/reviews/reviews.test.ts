@@ -206,6 +206,7 @@ describe("a slide deck", () => {
     release();
     await delivery;
     host.findReadableSkill = () => null;
+    expect(host.userPausedSessions.size).toBe(0);
     const { id: approvalId, editableText: text = "" } = thread.approval()!;
     const contentReview = { approvalId, revision: 0, text };
     await host.enqueuePrompt({ sessionId, mutationId: "next", prompt: "hi", attachments: [], contentReview });

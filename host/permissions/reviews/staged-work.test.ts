@@ -150,7 +150,6 @@ test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
       const { title } = approval;
       const editedText = Object.entries(answers).find(([name]) => title.includes(name))?.[1];
       const answer = () => thread.approve({ editedText });
-      if (thread.host.userPausedSessions.has(sessionId)) await thread.resume();
       // A card that is asked again is simply answered.
       await (seen.has(title) ? answer() : interruptions[between]!(thread, answer));
       seen.add(title);

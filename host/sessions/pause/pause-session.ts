@@ -36,6 +36,8 @@ export async function pauseSession(host: CorvantaBackendHost, sessionId: string)
     await pauseAtApproval(host, approval);
   } else if (isSessionRunning(host, session) || host.getSessionInbox(sessionId).snapshot().queuedCount > 0) {
     await stopTurn(host, sessionId);
+    // The stage of a deck that was cut off asks again, which leaves nothing to resume.
+    if (pendingApprovalOf(host, sessionId)?.kind === "ppt_stage") return host.resumeSession(sessionId);
   }
   return currentResponse(host, sessionId);
 }

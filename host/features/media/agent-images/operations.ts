@@ -22,6 +22,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { recordDecision } from "../../../permissions/approvals/approval-history.ts";
 import { saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { approvedToolCalls } from "../../../permissions/gate/commands/command-kinds.ts";
+import { turnBelowDiscussion } from "../../../permissions/reviews/held-review.ts";
 import { linkContentReviewDocument } from "../../../permissions/reviews/review-document-block.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { imageModel } from "../../../providers/web-routes/image-requests.ts";
@@ -76,8 +77,9 @@ export async function stageImageGenApprovalFromCompletion(
 export async function continueImageGenApproval(
   host: CorvantaBackendHost,
   session: Session,
-  approval: ApprovalRequest,
+  answered: ApprovalRequest,
 ): Promise<SessionResponse> {
+  const approval = { ...answered, turnMessageId: turnBelowDiscussion(host, answered, answered.title) };
   const { imageGen, editableText = "", turnMessageId = null, providerContinuation } = approval;
   const { size, filename, sourceImagePath, batchId, batchItems = [] } = imageGen!;
   const results = approvedToolCalls(approval).map(
