@@ -20,6 +20,9 @@ export interface AgendaSourceHealth {
   error: AgendaErrorEnvelope | null;
 }
 
+/** Stands for the title of an event that has none. The page puts it into the user's language. */
+export const UNTITLED_EVENT = "未命名日程";
+
 /** An event of an outside calendar. It is only shown, never stored as an item. */
 export interface AgendaCalendarProjection {
   projectionId: string;

@@ -12,7 +12,6 @@ const failures: Record<string, string> = {
   RATE_LIMITED: "WeCom is limiting requests. Try again later; there is no need to scan again.",
   STATUS_UNAVAILABLE: "The WeCom connection can't be verified. Check your network; your authorization is kept.",
   AGENDA_RECURRENCE_PARTIAL: "Repeating events are not shown. Check them in WeCom.",
-  AGENDA_TIMEZONE_UNSUPPORTED: "Some WeCom events use an unsupported time zone. The last result is shown.",
   INVALID_INPUT: "Something is missing or malformed. Check the target, the time and the content.",
   TARGET_NOT_VERIFIED: "The target is not confirmed. Search for it in WeCom and choose it first.",
   TARGET_LABEL_REQUIRED: "The target's name could not be read. Read or choose it again.",

@@ -7,7 +7,6 @@ const messages: Readonly<Record<string, string>> = {
   WECOM_STATUS_UNAVAILABLE: "暂时无法核验企业微信连接，请检查网络后重试；现有授权记录已保留，无需重新扫码。",
   WECOM_AGENDA_RECURRENCE_PARTIAL:
     "普通日程已读取，重复日程系列尚未完整展开。请在企业微信中核对重复安排；当前视图并非全部日程。",
-  WECOM_AGENDA_TIMEZONE_UNSUPPORTED: "部分企业微信日程的时区尚未适配，已保留上次结果。请在企业微信中核对时间。",
   WECOM_INVALID_INPUT: "缺少必要信息或输入格式不正确，请检查目标、时间和内容后重试。",
   WECOM_TARGET_NOT_VERIFIED: "尚未确认操作目标，请先搜索并选择你有权限访问的企业微信资源。",
   WECOM_TARGET_LABEL_REQUIRED: "未能取得目标的可读名称，请先读取或重新选择目标。",

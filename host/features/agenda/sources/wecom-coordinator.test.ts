@@ -72,9 +72,9 @@ test("a failure shows also before anything has been read", async () => {
   );
 });
 
-test("a calendar with a repeating schedule is partial, and keeps what it showed before", async () => {
+test("a calendar with a repeating schedule is partial, and loses what was cancelled", async () => {
   const wecom = openWecom(
-    schedules(schedule("old")),
+    schedules(schedule("cancelled")),
     schedules(schedule("new"), schedule("weekly", { repeat_rule: { is_repeat: true } })),
   );
   await wecom.refresh(calendar);
@@ -85,7 +85,27 @@ test("a calendar with a repeating schedule is partial, and keeps what it showed 
   expect(wecom.asked[0]).toEqual({ begin_time: "2026-02-27 00:00:00", end_time: "2026-03-20 23:59:59" });
   expect((await wecom.snapshotState()).calendarProjections).toMatchObject([
     { eventId: "new", start: "2026-03-06T09:00:00+08:00", cacheState: "fresh" },
-    { eventId: "old", cacheState: "stale" },
+  ]);
+});
+
+test("odd events are shown as far as they can be read, and the others beside them", async () => {
+  const wecom = openWecom(
+    schedules(
+      schedule("abroad", { timezone: { timezone_id: "Europe/Berlin", timezone_offset: 3600 } }),
+      schedule("untitled", { subject: "" }),
+      schedule("moment", { end_time: "2026-03-06 09:00:00" }),
+      schedule("backwards", { end_time: "2026-03-06 08:00:00" }),
+      schedule("nowhere", { timezone: { timezone_id: "Moon/Crater" } }),
+    ),
+  );
+  expect((await wecom.refresh(calendar)).health).toMatchObject({
+    stale: false,
+    error: { diagnosticsId: "wecom-agenda-calendar-event" },
+  });
+  expect((await wecom.snapshotState()).calendarProjections).toMatchObject([
+    { start: "2026-03-06T09:00:00+01:00", timezone: "Europe/Berlin" },
+    { title: "未命名日程" },
+    { start: "2026-03-06T09:00:00+08:00", end: "2026-03-06T09:00:00+08:00" },
   ]);
 });
 
@@ -103,7 +123,7 @@ test.for([
   ["todo-duplicate", todos, [page([todo("a"), todo("a")])]],
   ["native-time", todos, [page([todo("a", { deadline: { type: "date", value: "2026-02-30" } })])]],
   ["calendar-incomplete", calendar, [{ ...schedules(), schedule_list_count: 1 }]],
-  ["calendar-time-order", calendar, [schedules(schedule("a", { end_time: "2026-03-06 09:00:00" }))]],
+  ["calendar-event", calendar, [schedules(schedule("a", { end_time: "2026-03-06 08:00:00" }))]],
 ] as const)("a refresh fails for %s", async ([what, request, replies]) => {
   await expect(openWecom(...replies).refresh(request)).rejects.toMatchObject({
     envelope: { diagnosticsId: `wecom-agenda-${what}` },

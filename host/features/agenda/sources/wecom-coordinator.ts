@@ -11,7 +11,7 @@ import { isOneOf } from "../../../../shared/rules.ts";
 import { SingleFlight } from "../../../core/single-flight.ts";
 import { policyDenied, sourceDisconnected } from "../refusals.ts";
 import { type AgendaSourceCoordinator, sourceHealth } from "./coordinator.ts";
-import { readWecomCalendar } from "./wecom-calendar.ts";
+import { readWecomCalendar, unreadableEvents } from "./wecom-calendar.ts";
 import { type WecomAgendaPorts, wecomError } from "./wecom-ports.ts";
 import { readWecomTodos } from "./wecom-todos.ts";
 
@@ -126,12 +126,11 @@ export function createWecomAgendaSourceCoordinator({
     const current = cacheOf(accountId);
     let health = sourceHealth({ source, accountId }, "connected", read.fetchedAt);
     if (Array.isArray(found)) current.readonlyTasks = found;
-    else if (!found.isPartial) current.calendarProjections = found.projections;
     else {
-      const ids = new Set(found.projections.map(({ projectionId }) => projectionId));
-      const missing = current.calendarProjections.filter(({ projectionId }) => !ids.has(projectionId));
-      current.calendarProjections = [...found.projections, ...missing.map(staleEntry)];
-      health = { ...staleHealth(health), error: wecomError("WECOM_AGENDA_RECURRENCE_PARTIAL").envelope };
+      current.calendarProjections = found.projections;
+      if (found.hasRepeating)
+        health = { ...staleHealth(health), error: wecomError("WECOM_AGENDA_RECURRENCE_PARTIAL").envelope };
+      else if (found.hasUnreadable) health = { ...health, error: unreadableEvents().envelope };
     }
     current.health[source] = health;
     const { length } = Array.isArray(found) ? found : current.calendarProjections;

@@ -1,6 +1,7 @@
 import { AgendaDomainError } from "../../../../shared/agenda/errors.ts";
-import { isAgendaTimestamp } from "../../../../shared/agenda/item.ts";
+import { AGENDA_TIMEZONE, isAgendaTimestamp } from "../../../../shared/agenda/item.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
+import { isoInZone, wallTimeToInstant } from "../../../../shared/zoned-time.ts";
 import { membersOf } from "../items/contracts.ts";
 import { providerSchemaInvalid } from "../refusals.ts";
 
@@ -63,9 +64,11 @@ export function requireText(value: unknown, what: string): string {
   return value;
 }
 
-/** WeCom writes times as "YYYY-MM-DD HH:MM:SS" in UTC+8. */
-export function fromNativeTime(text: string): string {
-  const timestamp = `${text.replace(" ", "T")}+08:00`;
-  expectOfWecom(/^\S{10} \S{8}$/.test(text) && isAgendaTimestamp(timestamp), "native-time");
-  return timestamp;
+/** WeCom writes times as "YYYY-MM-DD HH:MM:SS", as a clock in the zone shows them. */
+export function fromNativeTime(text: string, zone = AGENDA_TIMEZONE): string {
+  const wallTime = `${text.replace(" ", "T")}Z`;
+  expectOfWecom(/^\S{10} \S{8}$/.test(text) && isAgendaTimestamp(wallTime), "native-time");
+  const instant = wallTimeToInstant(Date.parse(wallTime), zone);
+  expectOfWecom(instant !== null, "native-time");
+  return isoInZone(instant, zone);
 }

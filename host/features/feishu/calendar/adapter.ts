@@ -1,6 +1,6 @@
 import { hash } from "node:crypto";
 import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
-import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
+import { type AgendaCalendarProjection, UNTITLED_EVENT } from "../../../../shared/agenda/source-state.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import {
@@ -19,7 +19,6 @@ import { canBeCached } from "./projection-cache.ts";
 
 export const CALENDAR_TIMEOUT_MS = 30_000;
 const TOO_MANY_OCCURRENCES = 193104;
-const UNTITLED_EVENT = "未命名日程";
 
 /** Both bounds belong to it. */
 export interface CalendarWindow {

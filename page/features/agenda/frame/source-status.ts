@@ -130,7 +130,7 @@ function wecomHealthLabel(health: AgendaSourceHealth): string {
   const code = [health.error?.code, health.error?.messageKey].find((text) => text?.startsWith("WECOM_"));
   if (code) return wecomUserMessage(code);
   const source = sourceLabel(health.source === "wecom_todo" ? "wecom-todo" : "wecom-calendar");
-  return t(health.connectionState === "offline" || isStale(health) ? "staleSource" : "failedSource", { source });
+  return t(noticeOf(health), { source });
 }
 
 export function sourceHealthSummary(snapshot: AgendaSnapshot | null): string {

@@ -6,7 +6,7 @@ import type {
   AgendaScheduledEntry,
   AgendaSnapshot,
 } from "../../../../shared/agenda/snapshot.ts";
-import type { AgendaCalendarProjection } from "../../../../shared/agenda/source-state.ts";
+import { type AgendaCalendarProjection, UNTITLED_EVENT } from "../../../../shared/agenda/source-state.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 
 export const sourceLabel = defineTexts({
@@ -37,12 +37,11 @@ export function entryId(entry: AgendaScheduledEntry): string {
   return isProjection(entry) ? entry.projectionId : entry.id;
 }
 
-/** The host gives an event without a title one in Chinese. */
 const untitled = defineTexts({ event: { "zh-CN": "未命名日程", "en-US": "Untitled event" } });
 
 export function entryTitle(entry: AgendaScheduledEntry): string {
   if (isRouteGroup(entry)) return entry.label;
-  return isProjection(entry) && entry.title === "未命名日程" ? untitled("event") : entry.title;
+  return isProjection(entry) && entry.title === UNTITLED_EVENT ? untitled("event") : entry.title;
 }
 
 /** A route starts with its earliest stop. An all-day event has no start on the clock. */

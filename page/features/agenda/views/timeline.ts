@@ -49,7 +49,7 @@ function renderTimelineEntry(entry: AgendaScheduledEntry, date: string): Templat
     return readOnlyRow(detailLine(t("places", { count: entry.items.length }), listOf(stops)));
   }
   if (isProjection(entry)) {
-    const until = !entry.allDay && untilLabel(entry.start, entry.end);
+    const until = !entry.allDay && entry.end !== entry.start && untilLabel(entry.start, entry.end);
     const action = source === "wecom-calendar" ? wecomDraftButton("calendar", entry) : nothing;
     return readOnlyRow(detailLine(entry.location || t("calendarEvent"), until), action);
   }
