@@ -60,6 +60,9 @@ export function keepCaretWhileAway(): void {
   });
 }
 
+/** Goes on in the draft where the user left it. */
+export const returnToComposer = (): void => setComposerCaret(caretWhileAway.start, caretWhileAway.end);
+
 function selectInComposer({ start, end }: Caret): void {
   const { composer } = el;
   getSelection()?.setBaseAndExtent(

@@ -1,3 +1,4 @@
+import { returnToComposer } from "../../../composer/editing/composer-text.ts";
 import { isTextField } from "../../../controls/floating/double-click.ts";
 import { el } from "../../elements.ts";
 import { isWorkbenchCovered } from "../../modals.ts";
@@ -14,7 +15,7 @@ export function handlePageKey(event: KeyboardEvent): void {
   // The login gate makes the workbench inert.
   if (event.defaultPrevented || event.isComposing || el.shell.inert) return;
   // The letter follows the focus.
-  if (isMeantForComposer(event)) el.composer.focus();
+  if (isMeantForComposer(event)) returnToComposer();
   const act = actionFor(event);
   if (!act) return;
   event.preventDefault();
