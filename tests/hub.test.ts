@@ -135,6 +135,8 @@ test("an MCP server is added once, and the services that come later say so", asy
     await page.keyboard.press("Enter");
     await outcome.waitFor();
   }
+  // What stands in the field would be asked about.
+  await dialog.getByLabel("服务地址").clear();
   await page.locator(".catalog-row", { hasText: "Figma" }).getByText("已配置").waitFor();
   for (const [service, notice] of [
     ["飞书", "CORVANTA_FEISHU_CLIENT"],
