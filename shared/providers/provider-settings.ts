@@ -17,6 +17,9 @@ export interface ProviderConfig {
   contextWindow?: number;
   supportsTools?: boolean;
   toolContractVersion?: string;
+  /** As entered, for the day when the provider is chosen again: the bindings are those of the one in use. */
+  visionModel?: string;
+  embeddingModel?: string;
 }
 
 export interface ModelBinding {

@@ -36,11 +36,8 @@ function withAccount(settings: ProviderSettings, projection: VelmoraProviderProj
   };
 }
 
-/** Only a sign-in turns to the account by itself; a start and a refresh find it in the settings. */
-function servesInPlaceOfAccount({ activeProviderId, providers }: ProviderSettings): boolean {
-  const isKnown = providers.some(({ id }) => id === accountProviderId);
-  return isKnown && providers.some(({ id, enabled }) => id === activeProviderId && id !== accountProviderId && enabled);
-}
+const servesInPlaceOfAccount = ({ activeProviderId, providers }: ProviderSettings): boolean =>
+  providers.some(({ id, enabled }) => id === activeProviderId && id !== accountProviderId && enabled);
 
 /** The key stays with the credential store, which is asked for it at each request. */
 function projectedProvider(projection: VelmoraProviderProjection): ProviderConfig {

@@ -138,7 +138,7 @@ test("a provider of the user's own keeps its model and protocol", async () => {
   expect(host.resolveSessionAccountModelOptions()).toEqual({});
 });
 
-test("a restart and a refresh of the models leave the user's own model in its place", async () => {
+test("a restart, a refresh of the models and a new sign-in leave the user's own model in its place", async () => {
   await host.connectAccount(request);
   bindOwnProvider();
   host.updateProviderSettings({ ...host.providerSettings, activeProviderId: "own" });
@@ -149,7 +149,7 @@ test("a restart and a refresh of the models leave the user's own model in its pl
   expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "own" });
   await host.disconnectAccount();
   await host.connectAccount(request);
-  expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "account-velmora" });
+  expect(host.resolveFrozenProviderRoute()).toMatchObject({ providerId: "own" });
 });
 
 test("prompts are refused while there are only media models, unless another provider answers", async () => {

@@ -23,8 +23,8 @@ export function providerDraftOf(provider: ProviderConfig, { modelBindings }: Pro
     baseUrl: provider.baseUrl,
     apiKey: provider.apiKey,
     reasoning: bound("reasoning") || provider.model,
-    vision: bound("vision"),
-    embedding: bound("embedding"),
+    vision: bound("vision") || (provider.visionModel ?? ""),
+    embedding: bound("embedding") || (provider.embeddingModel ?? ""),
   };
 }
 
@@ -36,6 +36,8 @@ export function buildEditedProviderConfig(provider: ProviderConfig, draft: Provi
     enabled: true,
     baseUrl: draft.baseUrl.trim(),
     model: draft.reasoning.trim() || provider.model,
+    visionModel: draft.vision.trim(),
+    embeddingModel: draft.embedding.trim(),
     apiKey: draft.apiKey.trim(),
     ...(draft.protocol === "anthropic" && { anthropicAuthHeader: draft.authHeader }),
   };

@@ -41,9 +41,37 @@ test("a provider save beside a relay save keeps both, and a failed check is no f
   await expect.element(screen.getByText("已保存，但连接验证未通过：✗ 401 — 检查 API key")).toBeVisible();
   expect(state.providerSettings?.webTools.enabled).toBe(true);
   expect(state.providerSettings?.providers).toStrictEqual([
-    { ...provider, kind: "openai-compatible", enabled: true, credentialRef: "stored" },
+    {
+      ...provider,
+      kind: "openai-compatible",
+      enabled: true,
+      credentialRef: "stored",
+      visionModel: "",
+      embeddingModel: "",
+    },
   ]);
   expect([state.lastError, state.settingsSaveStatus]).toEqual([null, "Provider settings saved."]);
+});
+
+test("a provider that is chosen again after the account has its vision model", async () => {
+  const own = { ...provider, id: "provider-openai-compatible", kind: "openai-compatible" };
+  const account = { ...provider, id: "account-velmora", name: "Velmora", model: "paid" };
+  const { state } = mountSection(
+    createProviderForm,
+    {
+      updateProviderSettings: async (settings: ProviderSettings) => settings,
+      testProviderConnection: async () => ({ ok: true, statusCode: 200, latencyMs: 3 }),
+    },
+    { providerSettings: { ...providerSettings, activeProviderId: own.id, providers: [own, account] } },
+  );
+  const vision = () => state.providerSettings?.modelBindings.vision.model;
+  const save = screen.getByRole("button", { name: "保存服务商" });
+  await screen.getByRole("textbox", { name: "视觉模型" }).fill("sees");
+  await save.click();
+  await screen.getByRole("button", { name: "改用账户" }).click();
+  await expect.poll(vision).toBe("paid");
+  await save.click();
+  await expect.poll(vision).toBe("sees");
 });
 
 test("a check's result isn't shown beneath another provider", async () => {
