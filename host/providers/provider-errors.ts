@@ -129,6 +129,11 @@ function causeOf(failure: unknown): Record<string, unknown> | undefined {
 export const connectionFailure = (failure: unknown): "unreachable" | "interrupted" | undefined =>
   connectionFailures[String(causeOf(failure)?.code)];
 
+/** Also of a server that speaks no TLS at all. */
+const tlsFailure = /CERT|^ERR_(?:SSL|TLS)_|^EPROTO$|LEAF_SIGNATURE|HOSTNAME_MISMATCH/;
+
+export const isUntrusted = (failure: unknown): boolean => tlsFailure.test(String(causeOf(failure)?.code));
+
 export function withoutKey(text: string, apiKey: string): string {
   return apiKey ? text.replaceAll(apiKey, "[redacted]") : text;
 }
@@ -143,7 +148,7 @@ function otherFailure(error: unknown): TurnFailure {
   const cause = causeOf(error);
   // A name with several addresses leaves only the code.
   const reason = String(cause?.message || cause?.code || errorMessage(error));
-  return { code: connectionFailure(error) ?? "timed_out", reason };
+  return { code: connectionFailure(error) ?? (isUntrusted(error) ? "untrusted" : "timed_out"), reason };
 }
 
 /** What the user reads in place of an answer. */

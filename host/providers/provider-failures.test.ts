@@ -187,6 +187,13 @@ test.each([
   [refusal(404, "<!doctype html>"), "web_page", "404 "],
   [answerFailed("overloaded_error"), "unanswered", "overloaded_error"],
   [refused, "unreachable", "connect ECONNREFUSED"],
+  [
+    new TypeError("fetch failed", {
+      cause: { code: "DEPTH_ZERO_SELF_SIGNED_CERT", message: "self-signed certificate" },
+    }),
+    "untrusted",
+    "self-signed certificate",
+  ],
   [timeout, "timed_out", undefined],
   [new Error("Odd"), "timed_out", "Odd"],
 ])("%s is told as %s", (failure, code, reason) => {

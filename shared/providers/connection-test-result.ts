@@ -6,6 +6,6 @@ export interface ConnectionTestResult {
   latencyMs: number;
   /** "timeout", "network" or what the failure says; present when no response arrived. */
   error?: string;
-  /** Why a response with a good status is none of a model server. */
-  mistaken?: "web_page" | "no_model_server";
+  /** Why a response with a good status is none of a model server, or why none was asked for. */
+  mistaken?: "web_page" | "no_model_server" | "untrusted";
 }

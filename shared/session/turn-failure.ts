@@ -27,6 +27,13 @@ const words = {
     "zh-CN": ["模型服务中断了", "请重试"],
     "en-US": ["The model service was interrupted", "Please try again."],
   },
+  untrusted: {
+    "zh-CN": ["无法与模型的接口地址建立可信的连接", "请检查地址（http 还是 https）和服务器的证书。"],
+    "en-US": [
+      "There is no trusted connection to the model's address",
+      "Check the address (http or https) and the server's certificate.",
+    ],
+  },
   web_page: {
     "zh-CN": ["模型的接口地址返回的是一个网页", "请在设置中检查接口地址后重试。"],
     "en-US": ["The model's address answers with a web page", "Check the address in the settings, then try again."],

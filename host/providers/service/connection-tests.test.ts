@@ -83,6 +83,11 @@ test("the relay is asked for its health, without the token", async () => {
   });
 });
 
+test("a secure address of a server that isn't one is named as the cause", async () => {
+  const baseUrl = gateway.origin.replace("http:", "https:");
+  expect(await service.testConnection({ ...provider, baseUrl })).toMatchObject({ ok: false, mistaken: "untrusted" });
+});
+
 test("a server that is not there is a network failure, not an error", async () => {
   await gateway.close();
   expect(await service.testConnection(provider)).toEqual({

@@ -5,6 +5,7 @@ import type { ProviderConfig } from "../../../shared/providers/provider-settings
 import { isRecord } from "../../../shared/rules.ts";
 import { textStart } from "../../core/cut-text.ts";
 import { readCappedBody } from "../../core/http/read-body.ts";
+import { isUntrusted } from "../provider-errors.ts";
 import { type Relay, relayHealthCheck } from "../relay/relay-request.ts";
 import { applyAnthropicAuthHeaders, structuredHeaders } from "../settings/provider-headers.ts";
 import { normalizeProviderConfig } from "../settings/provider-settings.ts";
@@ -80,7 +81,8 @@ export async function runConnectionProbe(
     body?.cancel().catch(() => {});
     return result;
   } catch (error) {
-    return { ok: false, latencyMs: latencyMs(), error: classifyConnectionTestError(error, apiKey) };
+    const failed = { ok: false, latencyMs: latencyMs(), error: classifyConnectionTestError(error, apiKey) };
+    return isUntrusted(error) ? { ...failed, mistaken: "untrusted" } : failed;
   }
 }
 

@@ -26,6 +26,16 @@ test("blank members take the values of the kind, and the rest of a provider stay
   });
 });
 
+test.each([
+  ["localhost:1234/v1", "http://localhost:1234/v1"],
+  ["192.168.1.5", "http://192.168.1.5"],
+  ["studio.local/v1", "http://studio.local/v1"],
+  ["api.models.example/v1", "https://api.models.example/v1"],
+  ["HTTP://localhost", "HTTP://localhost"],
+])("the address %s is completed to %s", (baseUrl, completed) => {
+  expect(normalizeProviderSettings({ providers: [provider({ baseUrl })] }).providers[0]?.baseUrl).toBe(completed);
+});
+
 test("a missing seed comes back, disabled and last, unless there is another provider of its kind", () => {
   const { providers } = normalizeProviderSettings({ providers: [provider({ kind: "glm" })] });
   expect(providers.filter(({ kind }) => kind === "glm")).toHaveLength(1);

@@ -8,6 +8,7 @@ import type {
   WebToolSettings,
 } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
+import { completeAddress } from "../wire/provider-address.ts";
 
 /** The kinds that work once a key is in. Those whose default address is only a marker are left to the user. */
 const DEFAULT_SEED_KINDS = [
@@ -71,7 +72,7 @@ export function normalizeProviderConfig(provider: unknown): ProviderConfig {
   return {
     ...given,
     name: trimmed(given.name, "name") || definition.label,
-    baseUrl: trimmed(given.baseUrl, "baseUrl") || definition.defaultBaseUrl,
+    baseUrl: completeAddress(trimmed(given.baseUrl, "baseUrl")) || definition.defaultBaseUrl,
     apiKey: trimmed(given.apiKey, "apiKey"),
     model: trimmed(given.model, "model") || definition.defaultModel,
     anthropicAuthHeader: given.anthropicAuthHeader === "bearer" ? "bearer" : "x-api-key",

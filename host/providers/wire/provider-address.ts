@@ -5,6 +5,13 @@ const chatPath = "/chat/completions";
 /** Many people enter the whole address of the chat. */
 const chatPathAtEnd = /\/chat\/completions$/;
 
+/** Adds the scheme that many people leave out. Only a public name stands for a server that has a certificate. */
+export function completeAddress(baseUrl: string): string {
+  if (!baseUrl || baseUrl.includes("://")) return baseUrl;
+  const isPublic = /^[\w.-]+\.(?!(?:local|lan)\b)[a-z]{2,}(?:\/|$)/i.test(baseUrl);
+  return `${isPublic ? "https" : "http"}://${baseUrl}`;
+}
+
 /** The same text for every way to write the same base address. */
 export function normalizeBaseUrl(baseUrl: string): string {
   return withoutTrailingSlashes(baseUrl).replace(/\/v1$/, "");
