@@ -71,6 +71,14 @@ export const Overwrite = z.object({
 });
 export type Overwrite = z.infer<typeof Overwrite>;
 
+/** What the edits of a file change in it. */
+export const FileEdit = z.object({
+  lines: count,
+  /** Whole, with the lines around; absent if it is long, or if those lines may be secret. */
+  diff: z.string().optional(),
+});
+export type FileEdit = z.infer<typeof FileEdit>;
+
 /** The feature that resolves the approval knows the inner form. */
 const payload = <Payload>() => z.custom<Payload>(isRecord, "must be a record").optional();
 
@@ -100,8 +108,8 @@ export const ApprovalRequest = z.object({
   filePermission: FilePermission.optional(),
   /** As the files were when the approval was staged. */
   overwrites: z.array(Overwrite).optional(),
-  /** How many lines the edits change, by the path of their file. */
-  editedLines: z.record(z.string(), count).optional(),
+  /** By the path of the file. */
+  edits: z.record(z.string(), FileEdit).optional(),
   permissionApproval: PermissionApproval.optional(),
   /** Brings the approved action's output back to the model turn that asked for it. */
   providerContinuation: ProviderContinuation.optional(),

@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { ApprovalRequest, FileEdit } from "../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { changedLines } from "../../actions/files/changed-lines.ts";
 import { isUnseenFile, overwritesOf, type WholeWrite } from "../../actions/files/overwrites.ts";
+import { exactDiff } from "../../actions/files/shown-diff.ts";
 import { reportsOf } from "../../actions/local/command-kinds.ts";
 import { filesystemActionPlansForExecution } from "../../agent/side-effects/execution-plans.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
@@ -33,20 +34,21 @@ export function withFilePermission(
     ...approval,
     filePermission,
     overwrites,
-    editedLines: approval.editedLines ?? Object.fromEntries(plans.flatMap(editedLinesOf)),
+    edits: approval.edits ?? Object.fromEntries(plans.flatMap(editOf)),
   };
 }
 
 /**
- * How many lines an edit changes, by its path. It may replace every place where its text stands, which only the file
- * tells. The number holds as long as the edit does, since that is bound to the file as it is now.
+ * What an edit changes, by its path. It may replace every place where its text stands, which only the file tells. This
+ * holds as long as the edit does, since that is bound to the file as it is now.
  */
-export function editedLinesOf(plan: FilesystemActionPlan): [path: string, lines: number][] {
+export function editOf(plan: FilesystemActionPlan): [path: string, edit: FileEdit][] {
   if (plan.kind !== "write_file" || plan.replaces === undefined || plan.encoding !== "utf8") return [];
   const { destinationPath: path, content } = plan;
   try {
-    const { added, removed } = changedLines(decodeText(readFileSync(path))?.text ?? "", content);
-    return [[path, Math.max(added ?? 0, removed)]];
+    const before = decodeText(readFileSync(path))?.text ?? "";
+    const { added, removed } = changedLines(before, content);
+    return [[path, { lines: Math.max(added ?? 0, removed), ...exactDiff(path, before, content) }]];
   } catch {
     // A file that is gone by now can't be edited either.
     return [];

@@ -51,13 +51,29 @@ test("a scan's approval names the reports of an earlier scan, which it replaces"
   expect(thread.approval()?.overwrites).toEqual([{ path: join(thread.workspace, "java-candidates.csv"), stamp }]);
 });
 
+test("an edit's approval shows its changed lines whole with those around them, but nothing of a secret", async () => {
+  const files = { "notes.md": `1\r\n2\r\n${"long ".repeat(100)}\r\n4\r\n`, "secrets.txt": "hunter2\nname\n" };
+  const thread = await startThread({ files });
+  await thread.ask("edit them", {
+    toolCalls: [edit("notes.md", "long \n", "\n"), edit("secrets.txt", "name", "title")],
+  });
+  const long = "long ".repeat(99);
+  expect(thread.approval()?.edits).toEqual({
+    [join(thread.workspace, "notes.md")]: {
+      lines: 1,
+      diff: `@@ -1,4 +1,4 @@\n 1\r\n 2\r\n-${long}long \r\n+${long}\r\n 4\r`,
+    },
+    [join(thread.workspace, "secrets.txt")]: { lines: 1 },
+  });
+});
+
 test("an edit isn't announced as an overwrite, but by the lines that it changes", async () => {
   const thread = await startThread({ files: { "notes.md": `\ufeff${"one\ntwo\n".repeat(20)}` } });
   const { name, input } = edit("notes.md", "two", "three");
   await thread.ask("change it", { toolCalls: [{ name, input: { ...input, replace_all: true } }] });
   expect(thread.approval()).toMatchObject({
     overwrites: [],
-    editedLines: { [join(thread.workspace, "notes.md")]: 20 },
+    edits: { [join(thread.workspace, "notes.md")]: { lines: 20 } },
   });
 });
 

@@ -26,7 +26,7 @@ import { longestCarried } from "../../core/records/longest-carried.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { mapInSlices } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { editedLinesOf } from "../approvals/file-permission.ts";
+import { editOf } from "../approvals/file-permission.ts";
 import { type ApprovalNotice, keepTurnWaiting } from "../approvals/pending-approval.ts";
 import { changeThread, suggestFirst } from "../approvals/thread-updates.ts";
 import { plannedFileOperation } from "../gate/files/file-operation.ts";
@@ -108,11 +108,11 @@ async function stageWrite(
 async function factsOf(
   actions: readonly FilesystemActionPlan[],
   { filePermission }: ApprovalRequest,
-): Promise<Pick<ApprovalRequest, "editedLines" | "filePermission">> {
-  const editedLines = Object.fromEntries((await mapInSlices(actions, editedLinesOf)).flat());
-  if (filePermission) return { editedLines, filePermission };
+): Promise<Pick<ApprovalRequest, "edits" | "filePermission">> {
+  const edits = Object.fromEntries((await mapInSlices(actions, editOf)).flat());
+  if (filePermission) return { edits, filePermission };
   await mapInSlices(actions, digestInSlices);
-  return { editedLines, filePermission: { globalSecurityRevision: 0, operations: actions.map(plannedFileOperation) } };
+  return { edits, filePermission: { globalSecurityRevision: 0, operations: actions.map(plannedFileOperation) } };
 }
 
 /** The card shows the calls. A long text would lie in every record of the approval besides, and go to the page with it. */

@@ -67,7 +67,7 @@ describe("writes", () => {
       };
       await thread.ask("edit them", reply(...names.map((name) => edit(name, "one", "two"))), done);
       expect(copies()).toEqual({ stored: count, logged: 0, sent: 0 });
-      expect(Object.values(thread.approval()?.editedLines ?? {})).toEqual(names.map(() => 1));
+      expect(Object.values(thread.approval()?.edits ?? {}).map(({ lines }) => lines)).toEqual(names.map(() => 1));
       await thread.restart();
       await thread.approve();
       expect(names.map(thread.file)).toEqual(names.map(() => `two\n${rest}`));

@@ -1,9 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { ApprovalRequest, Overwrite } from "../../../shared/approvals/approval-request.ts";
-import { diffLines } from "../../controls/content/diff.ts";
 import { byPlace, growingRows } from "../../controls/content/growing-rows.ts";
 import { icon } from "../../controls/icon.ts";
-import { longOperation } from "./long-text.ts";
+import type { EditedFile } from "./edited-files.ts";
+import { longDiff, longOperation } from "./long-text.ts";
 import { renderPermissionApprovalActions } from "./permission-actions.ts";
 import { permissionApprovalContent, statedPurpose } from "./permission-content.ts";
 import {
@@ -12,9 +12,9 @@ import {
   renderFilePermissionDetails,
 } from "./permission-details.ts";
 import { permissionSummary } from "./permission-summary.ts";
-import { summaryView } from "./summary.ts";
+import { linesLabel, summaryView } from "./summary.ts";
 import { t } from "./texts.ts";
-import { visibleName, visibleText } from "./visible-text.ts";
+import { visibleName } from "./visible-text.ts";
 
 /** The state around the approval. */
 export interface PermissionApprovalFlags {
@@ -35,7 +35,7 @@ export function cardStanding(
   { busy, refreshing, refreshFailed, paused }: PermissionApprovalFlags,
 ) {
   const content = permissionApprovalContent(approval);
-  const missing = content.operations.length === 0;
+  const missing = content.operations.length + content.edits.length === 0;
   const syncing = refreshing && !refreshFailed;
   const canDeny = !busy && !refreshing && !refreshFailed;
   return { content, missing, syncing, canDeny, canAllow: canDeny && !paused && !missing, canReload: !busy && !syncing };
@@ -60,8 +60,9 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
     ${summary && summaryView(summary)}
     <div class="permission-body">
       ${overwrites.length > 0 ? html`<div class="permission-overwrites">${growingRows(overwrites, byPlace, overwriteView)}</div>` : nothing}
+      ${content.edits.length > 0 ? html`<div class="permission-edits">${growingRows(content.edits, byPlace, editView)}</div>` : nothing}
       ${
-        missing
+        content.operations.length === 0
           ? nothing
           : html`<pre class="permission-operation" tabindex="0">${growingRows(content.operations, byPlace, operationView)}</pre>`
       }
@@ -91,7 +92,15 @@ function overwriteView({ path, diff, changedMeanwhile }: Overwrite): TemplateRes
   return html`<section class="permission-overwrite">
     <p>${t("overwrites")} <code>${visibleName(path)}</code></p>
     ${changedMeanwhile && html`<p role="alert">${t("changedMeanwhile")}</p>`}
-    ${diff && html`<pre class="diff" tabindex="0">${diffLines(visibleText(diff))}</pre>`}
+    ${diff && html`<pre class="diff" tabindex="0">${longDiff(diff)}</pre>`}
+  </section>`;
+}
+
+/** A link can give any file a harmless name, so what it leads to comes first. */
+function editView({ path, leadsTo, diff, lines }: EditedFile): TemplateResult {
+  return html`<section class="permission-overwrite">
+    <p>${t("target.edit")} <code>${visibleName([...leadsTo, path].join(" ← "))}</code> ${lines && html`<span>${linesLabel(lines)}</span>`}</p>
+    <pre class="diff" tabindex="0">${longDiff(diff)}</pre>
   </section>`;
 }
 
@@ -105,15 +114,15 @@ function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: bo
   }
   if (!sessionOption && !commandSession) return once;
 
-  const item = (action: string, label: string, hint?: string) =>
-    html`<button type="button" role="menuitem" class="button primary" data-action=${action} data-tooltip=${hint ?? nothing} ?disabled=${disabled}>
+  const item = (look: string, action: string, label: string, hint?: string) =>
+    html`<button type="button" role="menuitem" class="button ${look}" data-action=${action} data-tooltip=${hint ?? nothing} ?disabled=${disabled}>
       ${label}
     </button>`;
   return html`<div class="permission-allow ${menuOpen ? "is-expanded" : ""}">
     ${once}
     <div id="permission-allow-scopes" role="menu" aria-orientation="horizontal" aria-label=${t("scopes")} ?hidden=${!menuOpen}>
-      ${item("approve", t("allowOnce"))}
-      ${item(sessionOption ? "scope" : "session", t("allowSession"), sessionOption ? permissionResourceLabel(sessionOption.resource) : undefined)}
+      ${item("primary", "approve", t("allowOnce"))}
+      ${item("is-wider", sessionOption ? "scope" : "session", t("allowSession"), sessionOption ? permissionResourceLabel(sessionOption.resource) : undefined)}
     </div>
     <button
       type="button"

@@ -1,11 +1,16 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { buildWebsiteClonerEvidenceApprovalDetail } from "../../../host/features/website-cloner/approval-texts.ts";
+import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { currentInlineApprovalIsBeingReviewed } from "../../conversation/tools/approval-in-view.ts";
 import { state } from "../../shell/state.ts";
 import { setLanguage } from "../../texts/texts.ts";
 import { approval, commandApproval } from "../approval.fixture.ts";
+import "../../styles/tokens.css";
+import "../../styles/base.css";
+import "../../controls/button.css";
+import "../approvals.css";
 import { closePermissionDisclosure } from "./disclosure-state.ts";
 import { createPermissionApproval, type PermissionApprovalView } from "./permission-card.ts";
 
@@ -117,6 +122,16 @@ test("the scopes are reached by keyboard, and Escape closes only their menu", as
   expect(document.activeElement?.ariaExpanded).toBe("false");
   await userEvent.keyboard("{End}{Enter}");
   expect(resolve.mock.calls).toEqual([[view.approval, "approve", "session"]]);
+});
+
+test('the wider choice opens beside "Allow once", whose place answers as before', async () => {
+  root.id = "permission-approval";
+  const once = root.querySelector("button.primary")!.getBoundingClientRect();
+  await page.getByRole("button", { name: "展开允许范围" }).click();
+  document
+    .elementFromPoint(once.x + once.width / 2, once.y + once.height / 2)!
+    .dispatchEvent(new MouseEvent("click", { bubbles: true }));
+  expect(resolve.mock.calls).toEqual([[view.approval, "approve", "once"]]);
 });
 
 test("open details outlast a visit to another thread, and Escape closes the inner ones", async () => {
@@ -249,15 +264,47 @@ test("the card of an install says which command misses the package", () => {
   expect(root.querySelector(".permission-note")?.textContent).toMatch(/缺少它.*python report\.py$/);
 });
 
-test("an edit of every place counts the lines that it changes in the file", () => {
+const editing = (edits: object[], changes: Partial<ApprovalRequest> = {}) => {
   const path = "/home/work/a.js";
-  const input = { path, old_string: "price", new_string: "cost", replace_all: true };
-  const call = { id: "call-1", name: "edit_file", input };
+  const previousToolCalls = edits.map((edit, index) => ({
+    id: `call-${index}`,
+    name: "edit_file",
+    input: { path, ...edit },
+  }));
   const operation = { toolCallId: "generated-file-0", operation: "write_file", inputFingerprint: "" };
   const operations = [{ ...operation, targets: [{ path, canonicalPath: path }] }];
-  const providerContinuation = { prompt: "", previousAssistantContent: "", previousToolCalls: [call] };
-  const filePermission = { globalSecurityRevision: 0, operations };
-  const continued = { ...providerContinuation, approvedToolCallIds: [call.id] };
-  show({ approval: approval({ filePermission, providerContinuation: continued, editedLines: { [path]: 40 } }) });
-  expect(root.querySelector(".permission-summary")?.textContent).toContain("40 行");
+  const approvedToolCallIds = previousToolCalls.map(({ id }) => id);
+  return approval({
+    filePermission: { globalSecurityRevision: 0, operations },
+    providerContinuation: { prompt: "", previousAssistantContent: "", previousToolCalls, approvedToolCallIds },
+    ...changes,
+  });
+};
+const shownDiff = () => root.querySelector(".permission-edits pre")?.textContent;
+
+test("the edits of a file are one diff, with the lines around where the host could read them", () => {
+  const edits = [
+    { old_string: "a\nprice\n", new_string: "a\ncost\n" },
+    { old_string: "tax", new_string: "", replace_all: true },
+  ];
+  show({ approval: editing(edits) });
+  expect(shownDiff()).toBe("@@\n a\n-price\n+cost\n@@ 所有匹配处 @@\n-tax");
+  expect(root.textContent).not.toContain("old_string:");
+  expect(enabled()).toEqual(["reject", "approve"]);
+
+  const diff = "@@ -1,2 +1,2 @@\n around\n-price\n+cost";
+  show({ approval: editing(edits, { edits: { "/home/work/a.js": { lines: 40, diff } } }) });
+  expect([shownDiff(), root.textContent]).toEqual([diff, expect.stringContaining("40 行")]);
+});
+
+test.each([
+  ["a blank end", "one  \ntwo", "one\ntwo", "-one··\n+one\n two"],
+  ["a tab", "\tone", "        one", "-→\tone\n+········one"],
+  ["a line end", "one\r\ntwo", "one\ntwo", "-one␍\n+one\n two"],
+  ["the last line end", "one\n", "one", " one\n-"],
+  ["a character without a look", "one", "o\u200bne", "-one\n+o⟨U+200B⟩ne"],
+  ["nothing but indentation", "one two", "  one two", "-one two\n+  one two"],
+])("an edit that changes %s can be seen", (_, old_string, new_string, diff) => {
+  show({ approval: editing([{ old_string, new_string }]) });
+  expect(shownDiff()).toBe(`@@\n${diff}`);
 });

@@ -6,14 +6,16 @@ import type { SkillFrozenInstall } from "../../../shared/skills/skill-install.ts
 import { currentLanguage } from "../../texts/texts.ts";
 import { wecomText } from "../../texts/wecom-texts.ts";
 import { localizeApprovalDetail, localizeApprovalTitle } from "../approval-texts.ts";
+import { type EditedFile, editedFiles, isEdit } from "./edited-files.ts";
 import { t } from "./texts.ts";
 import { lineCount, visibleName } from "./visible-text.ts";
 
 const longestPurpose = 300;
 
 export interface PermissionContent {
-  /** As they were written. Empty when there is nothing to show, and so nothing to allow. */
+  /** As they were written, apart from the edits. Without either there is nothing to show, and so nothing to allow. */
   operations: readonly string[];
+  edits: readonly EditedFile[];
   /** Where it acts: a folder, an address or a service. */
   meta: string;
   /** Of all operations, blank ones included. */
@@ -47,11 +49,12 @@ const shortened = (text: string) => (text.length > longestPurpose ? `${text.slic
 export function permissionApprovalContent(approval: ApprovalRequest): PermissionContent {
   const { commandPermission, directSuggestion, filePermission, wecomOperation } = approval;
   const directory = directSuggestion?.workingDirectory || commandPermission?.workspacePath || "";
-  const shown = (operations: string[], meta?: string) => {
-    const text = operations.join("\n\n");
+  const shown = (operations: string[], meta?: string, edits: EditedFile[] = []) => {
+    const text = [...edits.map(({ diff }) => diff), ...operations].join("\n\n");
     const isBlank = text.trim() === "";
     return {
       operations: isBlank ? [] : operations,
+      edits,
       meta: visibleName(meta || directory),
       lines: lineCount(text),
       characters: text.length,
@@ -59,12 +62,17 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
   };
   // The plan of a copy or move is the host's own record of the same two paths.
   const linkedTargets = linkedTargetsOf(filePermission);
-  const calls = approvedCalls(approval).map(({ id, name, input: { action_plan: _plan, ...input } }) =>
+  const approved = approvedCalls(approval);
+  const edits = editedFiles(approved, approval, linkedTargets);
+  const others = approved.filter((call) => !isEdit(call));
+  const calls = others.map(({ id, name, input: { action_plan: _plan, ...input } }) =>
     formatOperation(name, withResolvedPath(input, linkedTargets(id, ...Object.values(input)))),
   );
   const command = commandPermission?.command || directSuggestion?.command;
 
-  if (filePermission) return shown(calls.length > 0 ? calls : fileOperations(approval, filePermission));
+  if (filePermission) {
+    return shown(approved.length > 0 ? calls : fileOperations(approval, filePermission), undefined, edits);
+  }
   if (command) return shown([command]);
   if (approval.kind.startsWith("wecom_")) {
     // The detail names the targets; the request, which follows it, has only their ids.
@@ -72,7 +80,7 @@ export function permissionApprovalContent(approval: ApprovalRequest): Permission
     const exact = request ? [formatOperation(request.operation, request.parameters)] : [];
     return shown([wecomText(approval.detail), ...exact], currentLanguage() === "en-US" ? "WeCom" : "企业微信");
   }
-  if (calls.length > 0 && !approval.feishuDocumentCreate) return shown(calls);
+  if (approved.length > 0 && !approval.feishuDocumentCreate) return shown(calls, undefined, edits);
   return shown(...featureOperations(approval));
 }
 

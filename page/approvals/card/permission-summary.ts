@@ -2,6 +2,7 @@ import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { sharedFolder } from "../../../shared/paths.ts";
 import { isText } from "../../../shared/rules.ts";
+import { changedLines } from "./edited-files.ts";
 import { approvedCalls, type PermissionContent } from "./permission-content.ts";
 import { linesLabel, type Summary, type Target, type TargetAction } from "./summary.ts";
 import { t } from "./texts.ts";
@@ -23,8 +24,11 @@ const actionOfOperation: Record<string, TargetAction> = {
   move_directory: "move",
 };
 
-/** Null for a single short action, which the card shows whole, and for a single replaced file, which its diff names. */
-export function permissionSummary(approval: ApprovalRequest, { lines, characters }: PermissionContent): Summary | null {
+/** Null for a single short action, which the card shows whole, and for a single changed file, which its diff names. */
+export function permissionSummary(
+  approval: ApprovalRequest,
+  { operations, edits, lines, characters }: PermissionContent,
+): Summary | null {
   const targets = fileTargets(approval);
   const isLong = characters > alwaysInView.characters;
   const { fileCount = 0, programs = [] } = approval.commit ?? {};
@@ -32,8 +36,11 @@ export function permissionSummary(approval: ApprovalRequest, { lines, characters
     return { targets, extent: t("commit.programs", { files: fileCount, count: programs.length }) };
   const isWholeInView = lines <= alwaysInView.lines && !isLong && (targets[0]?.lines ?? 0) <= lines;
   if (targets.length <= 1 && isWholeInView) return null;
-  if (targets.length === 1 && approval.overwrites?.some(({ path, diff }) => diff && path === targets[0]?.name))
-    return null;
+  const isNamedByDiff =
+    operations.length === 0
+      ? edits.length === 1
+      : approval.overwrites?.some(({ path, diff }) => diff && path === targets[0]?.name);
+  if (targets.length === 1 && isNamedByDiff) return null;
   const folder = sharedFolder(targets.map(({ name }) => name));
   // The text of an operation also repeats its path and what surrounds a change.
   const written = targets.map((target) => target.lines ?? Number.NaN).reduce((sum, count) => sum + count, 0);
@@ -62,7 +69,7 @@ function fileTargets(approval: ApprovalRequest): Target[] {
       return {
         action: isReplaced ? "replace" : action,
         name,
-        lines: approval.editedLines?.[path] ?? lines,
+        lines: approval.edits?.[path]?.lines ?? lines,
       };
     }),
   );
@@ -104,16 +111,8 @@ function writtenLines(calls: readonly ToolCallUse[]): number | undefined {
   return counts.length === 0 || counts.includes(Number.NaN) ? undefined : counts.reduce((sum, count) => sum + count);
 }
 
-/**
- * Without the lines around the change, which only say where it is. The longer side counts, so that an edit that only
- * deletes doesn't look empty.
- */
-function editedLines(before: string, after: string): number {
-  const [old, now] = [before, after].map((text) => text.replace(/\n$/, "").split("\n")) as [string[], string[]];
-  const shorter = Math.min(old.length, now.length);
-  let start = 0;
-  while (start < shorter && old[start] === now[start]) start += 1;
-  let end = 0;
-  while (end < shorter - start && old.at(-1 - end) === now.at(-1 - end)) end += 1;
-  return Math.max(old.length, now.length) - start - end;
+/** The longer side counts, so that an edit that only deletes doesn't look empty. */
+function editedLines(oldText: string, newText: string): number {
+  const { before, after } = changedLines(oldText, newText);
+  return Math.max(before.length, after.length);
 }

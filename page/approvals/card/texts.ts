@@ -6,6 +6,8 @@ export const t = defineTexts({
   submitting: { "zh-CN": "正在提交…", "en-US": "Submitting…" },
   syncing: { "zh-CN": "正在同步权限…", "en-US": "Syncing permissions…" },
   overwrites: { "zh-CN": "将覆盖已有文件", "en-US": "Replaces the existing file" },
+  everyPlace: { "zh-CN": "所有匹配处", "en-US": "every place" },
+  noLineEnd: { "zh-CN": "文件末尾没有换行", "en-US": "No line end at the end of the file" },
   changedMeanwhile: {
     "zh-CN": "这个文件在等待期间有改动，尚未写入。请重新确认。",
     "en-US": "This file changed while the request waited. Nothing was written; please confirm again.",

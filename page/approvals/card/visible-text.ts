@@ -22,11 +22,43 @@ function withHiddenCharactersShown(text: string): string {
   return text.replace(/(?![\t\n]|\r\n)[\p{Cc}\p{Bidi_Control}\p{Zl}\p{Zp}]/gu, codePointMark);
 }
 
+/** What is drawn as nothing, but for the joiners and selectors of emoji and scripts. */
+const unseen = /(?!\u200c|\u200d|[\ufe00-\ufe0f])\p{Default_Ignorable_Code_Point}/u;
+const anyBlank = new RegExp(blank, "gu");
+const blankAtEnd = new RegExp(`[^\\S\\n]+$|${unseen.source}`, "gu");
+const blankMarks: Record<string, string> = { " ": "·", "\t": "→\t", "\r": "␍" };
+
+/**
+ * The blanks at the end of a changed line are drawn, and all of them where the two sides of a change would else look
+ * alike.
+ */
+export function visibleDiff(diff: string): string {
+  const lines = diff.split("\n");
+  const [known, looks] = [new Set(lines), new Set(lines.map(lookOf))];
+  const drawn = lines.map((line) => {
+    const text = line.replace(/\r$/, "");
+    if (line.startsWith("\\")) return `\\ ${t("noLineEnd")}`;
+    if (!/^[-+]/.test(line)) return text;
+    const other = (line.startsWith("-") ? "+" : "-") + line.slice(1);
+    const hasDouble = !known.has(other) && looks.has(lookOf(other));
+    return hasDouble ? line.replace(anyBlank, blankMark) : text.replace(blankAtEnd, blankMark);
+  });
+  return visibleText(drawn.join("\n"));
+}
+
+const lookOf = (line: string) =>
+  line
+    .replace(/\t/g, " ".repeat(8))
+    .replace(anyBlank, (one) => (one.trim() ? "" : " "))
+    .trimEnd();
+
+const blankMark = (run: string) => [...run].map((one) => blankMarks[one] ?? codePointMark(one)).join("");
+
 /** A name on one line: a line break in it is shown like any other control character. */
 export const visibleName = (name: string): string => visibleText(name.replace(/[\r\n]/g, codePointMark));
 
 const codePointMark = (character: string) =>
-  `⟨U+${character.charCodeAt(0).toString(16).toUpperCase().padStart(4, "0")}⟩`;
+  `⟨U+${character.codePointAt(0)!.toString(16).toUpperCase().padStart(4, "0")}⟩`;
 
 function withBlankLinesMarked(lines: readonly string[]): string[] {
   const shown: string[] = [];
