@@ -2,6 +2,7 @@ import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { type EditorMessage, type EditorReport, isHtmlStudioEditorMessage } from "./editor/protocol.ts";
+import type { PageEdit } from "./edits.ts";
 import type { Studio } from "./studio.ts";
 import { t } from "./texts.ts";
 
@@ -57,6 +58,36 @@ function askAboutBuiltPage({ project }: Studio) {
   });
 }
 
+/** Shows in the preview what the edits have made of a text or a picture. */
+function showEdit(studio: Studio, { kind, index }: PageEdit): boolean {
+  const changed = studio.edits.changes[kind].get(index);
+  return studio.postEditorCommand(
+    kind === "pictures"
+      ? { type: "replace-image", imageId: String(index), dataUrl: changed ?? null }
+      : { type: "replace-text", index, text: changed ?? studio.page!.numbered.texts[index]!.text },
+  );
+}
+
+/** For a page that was loaded again. */
+export function showEdits(studio: Studio): void {
+  const { texts, pictures } = studio.edits.changes;
+  studio.editing = studio.postEditorCommand({ type: "set-editing", editing: true });
+  for (const index of texts.keys()) showEdit(studio, { kind: "texts", index });
+  for (const index of pictures.keys()) showEdit(studio, { kind: "pictures", index });
+}
+
+export function replacePicture(studio: Studio, imageId: string, dataUrl: string): void {
+  const index = Number(imageId);
+  studio.edits.add("pictures", index, dataUrl);
+  showEdit(studio, { kind: "pictures", index });
+}
+
+export function stepThroughEdits(studio: Studio, direction: "undo" | "redo"): void {
+  const edit = studio.editing && studio.edits[direction]();
+  if (edit) showEdit(studio, edit);
+  studio.say();
+}
+
 const isNumber = (value: unknown): value is number => Number.isFinite(value);
 const count = (value: unknown) => (isNumber(value) ? Math.max(0, Math.floor(value)) : 0);
 
@@ -67,20 +98,26 @@ const handlers: Record<EditorReport["type"], (studio: Studio, message: EditorMes
     studio.editableTextCount = count(textCount);
   },
   selection(studio, { kind, imageId, clientX, clientY }) {
-    studio.selectedImageId = kind === "image" && typeof imageId === "string" ? imageId : "";
+    const isPicture = kind === "image" && studio.page?.numbered.pictures[Number(imageId)] !== undefined;
+    studio.selectedImageId = isPicture ? String(imageId) : "";
     studio.contextPoint = isNumber(clientX) && isNumber(clientY) ? { x: clientX, y: clientY } : null;
   },
   "context-hide"(studio) {
     studio.contextPoint = null;
   },
-  changed(studio) {
-    studio.hasUnsavedChanges = true;
-    studio.changeCount++;
+  changed(studio, { index, text }) {
+    if (!isNumber(index) || !studio.page?.numbered.texts[index] || typeof text !== "string") return;
+    studio.edits.add("texts", index, text);
     studio.status = () => "";
   },
-  serialized: (studio, message) => studio.pendingSerialization?.(message),
-  error(studio, { message }) {
-    studio.status = () => (typeof message === "string" && message ? message : t("editFailed"));
+  key({ frame }, { key, ctrlKey, metaKey, shiftKey }) {
+    const pressed = {
+      key: String(key),
+      ctrlKey: ctrlKey === true,
+      metaKey: metaKey === true,
+      shiftKey: shiftKey === true,
+    };
+    frame.dom.dispatchEvent(new KeyboardEvent("keydown", { ...pressed, bubbles: true, cancelable: true }));
   },
 };
 

@@ -1,5 +1,6 @@
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { damageIn } from "../../../controls/damaged-picture.ts";
+import { replacePicture } from "./editing.ts";
 import type { Studio } from "./studio.ts";
 
 const HTML_STUDIO_IMAGE_MIME_BY_EXTENSION = new Map([
@@ -20,15 +21,16 @@ export const acceptedPictures = [
 const unreadable = "Unable to read the selected image.";
 
 export async function replaceSelectedImage(studio: Studio, file: File): Promise<void> {
-  const { editing, selectedImageId: imageId } = studio;
+  const { editing, page, selectedImageId: imageId } = studio;
   if (!editing || !imageId) return;
   if (!isHtmlStudioImageFile(file)) return studio.say("notPicture");
   try {
     const damage = await damageIn([file]);
     if (damage) throw new Error(damage);
     const dataUrl = normalizeHtmlStudioImageDataUrl(file, await readImageFile(file));
-    const isPosted = studio.postEditorCommand({ type: "replace-image", imageId, dataUrl, fileName: file.name });
-    if (!isPosted) throw new Error("Unable to reach the current preview.");
+    // Another page may be there by now.
+    if (page !== studio.page) return;
+    replacePicture(studio, imageId, dataUrl);
     studio.contextPoint = null;
     studio.say();
   } catch (error) {

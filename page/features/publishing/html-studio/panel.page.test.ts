@@ -11,9 +11,11 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-// The test can't reach into the frame, so the page types for the user when it is told to.
+// The test can't reach into the frame, so the page types for the user when it is told to, and says what it shows.
 const typingPage = (title: string) => `<!doctype html><h1>${title}</h1><script>
   addEventListener("message", ({ data }) => {
+    if (data.asks) parent.postMessage({ shown: document.body.innerText.trim() + (document.images[0]?.src.slice(0, 15) ?? "") }, "*");
+    if (data.clicks) document.querySelector(data.clicks).click();
     if (data.address) location.href = data.address;
     if (!data.typed) return;
     const field = document.querySelector("html-studio-text");
@@ -60,7 +62,7 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
     },
   };
   return {
-    ...mount(root, { api, reveal() {}, back() {}, close() {} }),
+    ...mount(root, { api, whileShown: () => new AbortController().signal, reveal() {}, back() {}, close() {} }),
     saves,
     reportUnsavedEdits,
     changeHtmlStudioProject,
@@ -70,7 +72,18 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
 const byId = (name: string) => document.getElementById(`html-studio-${name}`) as HTMLButtonElement;
 const footer = () => ["file", "state"].map((part) => byId(`preview-footer-${part}`).textContent).join(" | ");
 const footerIs = (text: string) => expect.poll(footer).toBe(text);
-const type = (typed: string) => document.querySelector("iframe")!.contentWindow![0]!.postMessage({ typed }, "*");
+const tellPage = (message: object) => document.querySelector("iframe")?.contentWindow?.[0]?.postMessage(message, "*");
+const type = (typed: string) => tellPage({ typed });
+
+let lastShown = "";
+addEventListener("message", ({ data }) => {
+  if (data?.shown) lastShown = data.shown;
+});
+/** To be polled. */
+function shown(): string {
+  tellPage({ asks: true });
+  return lastShown;
+}
 
 async function startChanging(panel: ReturnType<typeof openStudio>): Promise<void> {
   panel.edit("/site/a.html");
@@ -80,12 +93,50 @@ async function startChanging(panel: ReturnType<typeof openStudio>): Promise<void
   await footerIs("a.html | 桌面预览 · 待保存");
 }
 
-test("a page that goes to another address is removed, and doesn't leave the panel locked", async () => {
+test("a page that goes elsewhere comes back with its edits, and once it stays away they are saved without it", async () => {
   const panel = openStudio({ "/site/a.html": typingPage("A") });
   await startChanging(panel);
-  document.querySelector("iframe")!.contentWindow![0]!.postMessage({ address: "data:text/html,elsewhere" }, "*");
+  async function leave(): Promise<void> {
+    const left = document.querySelector("iframe");
+    tellPage({ address: "data:text/html,elsewhere" });
+    await expect.poll(() => document.querySelector("iframe") === left).toBe(false);
+    lastShown = "";
+  }
+  await leave();
+  await expect.poll(shown).toBe("A1");
+  type("2");
+  await expect.poll(shown).toBe("A12");
+  await leave();
+  await expect.poll(shown).toBe("A12");
+  await leave();
   await expect.poll(() => byId("status").textContent).toContain("跳转到了别处");
   expect([document.querySelector("iframe"), byId("preview-refresh").disabled]).toEqual([null, false]);
+  await userEvent.click(byId("save-edit"));
+  await expect.poll(() => panel.saves[0]?.html).toBe(typingPage("A12"));
+});
+
+test("one key takes back texts and pictures in the order in which they were changed", async () => {
+  const panel = openStudio({ "/site/a.html": `${typingPage("A")}<img src="data:,old">` });
+  panel.show?.();
+  await startChanging(panel);
+  tellPage({ clicks: "img" });
+  await expect.poll(() => byId("context-replace").hidden).toBe(false);
+  const canvas = new OffscreenCanvas(1, 1);
+  canvas.getContext("2d");
+  const picture = await canvas.convertToBlob();
+  await userEvent.upload(byId("image-picker"), new File([picture], "new.png", { type: picture.type }));
+  await expect.poll(shown).toBe("A1data:image/png;");
+  for (const [keys, left] of [
+    ["z", "A1data:,old"],
+    ["z", "Adata:,old"],
+    ["{Shift>}z{/Shift}", "A1data:,old"],
+    ["y", "A1data:image/png;"],
+  ]) {
+    await userEvent.keyboard(`{Control>}${keys}{/Control}`);
+    await expect.poll(shown).toBe(left);
+  }
+  await userEvent.keyboard("{Control>}s{/Control}");
+  await expect.poll(() => panel.saves[0]?.html).toMatch(/<h1>A1<.*<img src="data:image\/png;/s);
 });
 
 test("a slow earlier file, a missing one and one of another kind don't disturb the page that is shown", async () => {
@@ -137,18 +188,9 @@ test("unsaved changes outlive another page's card, a failed save, and a save tha
   ]);
 });
 
-test("a page that doesn't answer fails the save in time, and its changes can be discarded", async () => {
-  // The editor needs it to write the page.
-  const deaf = "<script>delete Array.prototype.toSorted</script>";
-  const panel = openStudio({ "/site/a.html": typingPage("A") + deaf });
+test("changes can be discarded", async () => {
+  const panel = openStudio({ "/site/a.html": typingPage("A") });
   await startChanging(panel);
-
-  vi.useFakeTimers();
-  byId("save-edit").click();
-  await vi.advanceTimersByTimeAsync(10_000);
-  vi.useRealTimers();
-  expect(byId("status").textContent).toBe("保存修改版失败：HTML Studio save timed out.");
-
   await userEvent.click(document.querySelector("[data-html-studio-tool-menu=edit]")!);
   const press = (selector: string) =>
     userEvent.click(
@@ -190,11 +232,6 @@ test("the changes of a page that a project has built go into the project, and st
   type("!");
   await footerIs("index.html | 桌面预览 · 待保存");
   type("←");
-  await userEvent.click(byId("save-edit"));
-  await footerIs("index.html | 桌面预览 · 已载入");
-  expect(panel.changeHtmlStudioProject).not.toHaveBeenCalled();
-
-  await userEvent.click(byId("prepare"));
   await footerIs("index.html | 桌面预览 · 编辑中");
   type(" of Wuyi");
   await footerIs("index.html | 桌面预览 · 待保存");

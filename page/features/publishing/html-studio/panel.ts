@@ -10,9 +10,10 @@ import { panelHead } from "../../../controls/panels/panel-head.ts";
 import { neighbours } from "../../../conversation/neighbours.ts";
 import type { Panel, PanelServices } from "../../panel.ts";
 import { createUnsavedReport } from "../../unsaved-report.ts";
-import { receiveEditorMessage } from "./editing.ts";
+import { receiveEditorMessage, stepThroughEdits } from "./editing.ts";
 import { acceptedPictures, replaceSelectedImage } from "./image-replace.ts";
 import { loadPreview, previewLeft, previewLoaded, setSourcePath } from "./preview.ts";
+import { saveHtmlStudioEdit } from "./save.ts";
 import { createStage } from "./stage.ts";
 import { type PreviewState, Studio, type StudioApi } from "./studio.ts";
 import { type TextKey, t } from "./texts.ts";
@@ -24,7 +25,7 @@ export interface HtmlStudioPanel extends Panel {
   edit(path: string): boolean;
 }
 
-type Services = Pick<PanelServices, "reveal" | "back" | "close"> & { api: StudioApi };
+type Services = Pick<PanelServices, "whileShown" | "reveal" | "back" | "close"> & { api: StudioApi };
 
 export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
   const studio = new Studio(page.api, renderPanel);
@@ -66,9 +67,24 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
     stage.update();
   }
 
+  function handleKey(event: KeyboardEvent): void {
+    const { target, ctrlKey, metaKey, altKey, shiftKey, isComposing } = event;
+    // A control that goes when it was used, as the one for pictures, leaves the focus to the body.
+    const isHere = target === document.body || (target instanceof Node && root.contains(target));
+    if (!isHere || (!ctrlKey && !metaKey) || altKey || isComposing) return;
+    const key = event.key.toLowerCase();
+    if (key === "s") void saveHtmlStudioEdit(studio);
+    else if (key === "z" || key === "y") stepThroughEdits(studio, key === "y" || shiftKey ? "redo" : "undo");
+    else return;
+    event.preventDefault();
+  }
+
   return {
     render: renderPanel,
-    show: () => void refresh(studio),
+    show() {
+      document.addEventListener("keydown", handleKey, { signal: page.whileShown() });
+      void refresh(studio);
+    },
     hide: closeMenu,
     edit: (path) => setSourcePath(studio, path),
   };
@@ -126,8 +142,6 @@ const previewLabels: Record<PreviewState, TextKey> = {
 function stateLabel(studio: Studio): TextKey {
   if (studio.saving) return "stateSaving";
   if (studio.hasUnsavedChanges) return "stateUnsaved";
-  if (studio.editing) return "stateEditing";
-  return studio.lastSaved?.editableHtmlPath === studio.activeSourcePath
-    ? "stateSaved"
-    : previewLabels[studio.previewState];
+  if (studio.lastSaved?.editableHtmlPath === studio.activeSourcePath) return "stateSaved";
+  return studio.editing ? "stateEditing" : previewLabels[studio.previewState];
 }

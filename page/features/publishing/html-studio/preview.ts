@@ -1,7 +1,9 @@
 import { isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import type { LeaveCause } from "../../../preview-frame/sandboxed-frame.ts";
-import { readStudioPage } from "./editor/preview-document.ts";
+import { showEdits } from "./editing.ts";
+import { readStudioPage, type StudioPage } from "./editor/preview-document.ts";
+import { PageEdits } from "./edits.ts";
 import type { Studio } from "./studio.ts";
 import type { TextKey } from "./texts.ts";
 
@@ -16,8 +18,6 @@ const withoutEditor = {
   editing: false,
   selectedImageId: "",
   contextPoint: null,
-  isRedrawn: false,
-  hasUnsavedChanges: false,
 } satisfies Partial<Studio>;
 
 /** Returns true if the file was taken. */
@@ -51,12 +51,14 @@ export async function pickSource(studio: Studio): Promise<void> {
   }
 }
 
-/** Drops whatever was edited in the preview before. */
+/** Reads the page anew, without what was edited before. */
 export async function loadPreview(studio: Studio): Promise<void> {
-  const token = crypto.randomUUID();
-  clearTimeout(studio.previewLoadTimeout);
-  studio.frame.clear();
-  Object.assign(studio, withoutEditor, { previewToken: token, previewState: "loading" } satisfies Partial<Studio>);
+  const token = beginLoading(studio);
+  Object.assign(studio, {
+    page: null,
+    edits: new PageEdits({ texts: [] }),
+    isRedrawn: false,
+  } satisfies Partial<Studio>);
   studio.say();
 
   let failure: TextKey = "readFailed";
@@ -71,27 +73,54 @@ export async function loadPreview(studio: Studio): Promise<void> {
     const page = readStudioPage(html, url, pathInSite);
     const isRedrawn = await page.drawsItself();
     if (token !== studio.previewToken) return;
-    Object.assign(studio, { page, project, isRedrawn } satisfies Partial<Studio>);
+    const edits = new PageEdits(page.numbered);
+    Object.assign(studio, { page, edits, project, isRedrawn } satisfies Partial<Studio>);
     studio.patience = Math.max(1, html.length / usualLength, page.numbered.texts.length / usualTexts);
-    studio.frame.show(page.htmlStudioEditablePreviewDocument(token));
-    studio.previewLoadTimeout = setTimeout(
-      () => giveUpWaiting(studio),
-      HTML_STUDIO_PREVIEW_TIMEOUT_MS * studio.patience,
-    );
+    showPage(studio, page);
   } catch (error) {
     if (token === studio.previewToken) fail(studio, failure, errorReason(error));
   }
+}
+
+/** Also the way out of a page that hangs: unsaved edits are shown again. */
+export function reloadPreview(studio: Studio): void {
+  const { page, hasUnsavedChanges } = studio;
+  if (!page || !hasUnsavedChanges) {
+    void loadPreview(studio);
+    return;
+  }
+  beginLoading(studio);
+  studio.say();
+  showPage(studio, page);
+}
+
+/** Returns the load's token. */
+function beginLoading(studio: Studio): string {
+  const previewToken = crypto.randomUUID();
+  clearTimeout(studio.previewLoadTimeout);
+  studio.frame.clear();
+  Object.assign(studio, withoutEditor, { previewToken, previewState: "loading" } satisfies Partial<Studio>);
+  return previewToken;
+}
+
+function showPage(studio: Studio, page: StudioPage): void {
+  studio.frame.show(page.htmlStudioEditablePreviewDocument(studio.previewToken));
+  studio.previewLoadTimeout = setTimeout(() => giveUpWaiting(studio), HTML_STUDIO_PREVIEW_TIMEOUT_MS * studio.patience);
 }
 
 export function previewLoaded(studio: Studio): void {
   if (studio.previewState !== "loading") return;
   clearTimeout(studio.previewLoadTimeout);
   studio.previewState = "ready";
+  if (studio.hasUnsavedChanges) showEdits(studio);
   studio.say();
 }
 
 export function previewLeft(studio: Studio, cause: LeaveCause): void {
-  fail(studio, cause === "crashed" ? "pageCrashed" : "pageLeft");
+  const { editsAtLoss, edits } = studio;
+  studio.editsAtLoss = edits.last;
+  if (studio.hasUnsavedChanges && edits.last !== editsAtLoss) reloadPreview(studio);
+  else fail(studio, cause === "crashed" ? "pageCrashed" : "pageLeft");
 }
 
 function giveUpWaiting(studio: Studio): void {

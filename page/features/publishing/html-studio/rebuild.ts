@@ -7,15 +7,15 @@ import type {
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { showToast } from "../../../controls/floating/toasts.ts";
 import type { StudioPage } from "./editor/preview-document.ts";
-import type { EditorMessage } from "./editor/protocol.ts";
+import type { SourceChanges } from "./editor/source-records.ts";
 import { loadPreview } from "./preview.ts";
 import type { Studio } from "./studio.ts";
 import { type TextKey, t } from "./texts.ts";
 
 /** Changes the source of a page that its scripts draw again, and builds it. The edits stay on the page if that fails. */
-export async function saveIntoProject(studio: Studio, message: EditorMessage): Promise<void> {
-  const { activeSourcePath: sourceHtmlPath, page, previewToken } = studio;
-  const changes = changesOf(page!, message);
+export async function saveIntoProject(studio: Studio, page: StudioPage): Promise<void> {
+  const { activeSourcePath: sourceHtmlPath, previewToken } = studio;
+  const changes = changesOf(page, studio.edits.changes);
   // Each edit may have been undone.
   if (changes.texts.length + changes.pictures.length === 0) return loadPreview(studio);
   // What was typed during the build would be lost with it.
@@ -54,15 +54,13 @@ function refuse(studio: Studio, key: TextKey, reason = ""): void {
   }
 }
 
-/** The page's own scripts can forge the message: it may only say what now stands in place of something on the page. */
-function changesOf({ numbered, title }: StudioPage, { texts, pictures }: EditorMessage) {
+function changesOf({ numbered, title }: StudioPage, { texts, pictures }: SourceChanges) {
   const readings = numbered.texts.map(({ text }) => text.trim());
   const addresses = numbered.pictures.map(({ address }) => address);
-  function changesAmong(originals: string[], changed: unknown): SourceChange[] {
-    const pairs = Array.isArray(changed) ? changed : [];
-    return pairs.flatMap(([index, to]) => {
+  function changesAmong(originals: string[], changed: Map<number, string>): SourceChange[] {
+    return [...changed].flatMap(([index, to]) => {
       const from = originals[index];
-      if (!from || typeof to !== "string") return [];
+      if (!from) return [];
       const alike = originals.flatMap((original, place) => (original === from ? place : []));
       return { from, to, position: alike.indexOf(index), count: alike.length, isTitle: title.trim() === from };
     });

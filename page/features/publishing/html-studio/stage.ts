@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { icon } from "../../../controls/icon.ts";
-import { loadPreview, pickSource } from "./preview.ts";
+import { pickSource, reloadPreview } from "./preview.ts";
 import { positionHtmlStudioContextReplace, previewScale, previewSizes } from "./scale.ts";
 import type { Studio } from "./studio.ts";
 import { t } from "./texts.ts";
@@ -77,7 +77,7 @@ function overlay(studio: Studio) {
     <p>${t("errorOverlay")}</p>
     <div>
       ${choose("")}
-      <button type="button" id="html-studio-preview-retry" class="button primary" @click=${() => loadPreview(studio)}>${t("retry")}</button>
+      <button type="button" id="html-studio-preview-retry" class="button primary" @click=${() => reloadPreview(studio)}>${t("retry")}</button>
     </div>
   </div>`;
 }

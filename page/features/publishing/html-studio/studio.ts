@@ -3,7 +3,8 @@ import type { HtmlStudioProject, HtmlStudioSavedEdit } from "../../../../shared/
 import { isHtmlArtifactPath as isHtmlStudioSourcePath } from "../../../../shared/publishing/publish-source.ts";
 import { createSandboxedFrame } from "../../../preview-frame/sandboxed-frame.ts";
 import type { StudioPage } from "./editor/preview-document.ts";
-import type { EditorCommand, EditorMessage } from "./editor/protocol.ts";
+import type { EditorCommand } from "./editor/protocol.ts";
+import { PageEdits } from "./edits.ts";
 import type { Point, PreviewDevice } from "./scale.ts";
 import { type TextKey, t } from "./texts.ts";
 
@@ -44,11 +45,11 @@ export class Studio {
   selectedImageId = "";
   /** Where the floating button is, in the frame's own pixels. */
   contextPoint: Point | null = null;
-  hasUnsavedChanges = false;
-  /** Tells a save whether something was changed while it ran. */
-  changeCount = 0;
   saving = false;
   page: StudioPage | null = null;
+  edits = new PageEdits({ texts: [] });
+  /** With which edits the page was last lost and loaded again; a page that is lost once more with the same ones stays away. */
+  editsAtLoss: PageEdits["last"];
   /** The project into whose build the page belongs. */
   project: HtmlStudioProject | null = null;
   /** The page's own scripts draw its texts again in the browser, and would put the old ones back. */
@@ -58,7 +59,6 @@ export class Studio {
   /** The user has chosen that over an edited copy, which the next build would remove. */
   prefersProject = false;
   isBuilding = false;
-  pendingSerialization: ((message: EditorMessage) => void) | null = null;
   /** Worded at each render, in the language of the moment. */
   status: () => string = () => "";
 
@@ -70,6 +70,10 @@ export class Studio {
   /** An edited copy of a page that is redrawn would not show the edits. */
   get savesIntoProject(): boolean {
     return this.project?.canRebuild === true && (this.isRedrawn || this.prefersProject);
+  }
+
+  get hasUnsavedChanges(): boolean {
+    return this.edits.isUnsaved;
   }
 
   get isValid(): boolean {

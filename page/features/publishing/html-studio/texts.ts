@@ -137,19 +137,14 @@ export const t = defineTexts({
     "zh-CN": "无法连接当前预览，请刷新后重试。",
     "en-US": "The preview doesn't respond. Reload it and try again.",
   },
-  editFailed: { "zh-CN": "编辑失败。", "en-US": "The edit failed." },
   notPicture: {
     "zh-CN": "仅支持 PNG、JPEG、WebP、GIF 和 BMP 图片。",
     "en-US": "Only PNG, JPEG, WebP, GIF and BMP pictures are supported.",
   },
-  pictureGone: {
-    "zh-CN": "这张图片已不在页面上，请重新选择。",
-    "en-US": "That picture is no longer on the page. Select one again.",
-  },
   pageCrashed: { "zh-CN": "页面已崩溃，请重新加载。", "en-US": "The page has crashed. Load it again." },
   pageLeft: {
-    "zh-CN": "页面自己跳转到了别处，无法继续编辑。",
-    "en-US": "The page went to another address and can't be edited any more.",
+    "zh-CN": "页面自己跳转到了别处。重试后可以继续编辑。",
+    "en-US": "The page went to another address. Try again to go on editing.",
   },
 });
 

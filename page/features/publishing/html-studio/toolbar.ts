@@ -2,7 +2,7 @@ import { html, type TemplateResult } from "lit-html";
 import { type MenuEntry, toggleMenu } from "../../../controls/floating/menu.ts";
 import { icon } from "../../../controls/icon.ts";
 import { toggleEditing } from "./editing.ts";
-import { loadPreview, pickSource } from "./preview.ts";
+import { pickSource, reloadPreview } from "./preview.ts";
 import { discardChanges, saveHtmlStudioEdit } from "./save.ts";
 import { type PreviewDevice, previewSizes } from "./scale.ts";
 import type { PreviewState, Studio } from "./studio.ts";
@@ -47,7 +47,7 @@ function commandsOf(studio: Studio, actions: ToolbarActions) {
     replace: command("replace", "ti ti-photo", studio.canReplace, actions.choosePicture),
     save: command(saveLabel, "ti ti-device-floppy", !isBusy && hasUnsavedChanges, () => saveHtmlStudioEdit(studio)),
     discard: command("discard", "ti ti-arrow-back-up", !isBusy && hasUnsavedChanges, () => discardChanges(studio)),
-    refresh: command("refresh", "ti ti-refresh", mayLeavePage && isValid, () => loadPreview(studio)),
+    refresh: command("refresh", "ti ti-refresh", !isBusy && isValid, () => reloadPreview(studio)),
     reveal: command("reveal", "ti ti-folder-open", isValid, actions.reveal),
     publish: { ...command("publish", "ti ti-cloud-upload", mayPublish, actions.publish), detail: t("publishHint") },
   };

@@ -1,12 +1,11 @@
 import { escapeAttribute } from "entities";
-import { t } from "../texts.ts";
 import { drawsItself } from "./draws-itself.ts";
 import { createTextEditor } from "./edit-texts.ts";
 import { holdInput } from "./hold-input.ts";
 import { numberSource } from "./number-source.ts";
 import { parseSource, withoutByteOrderMark } from "./parse-source.ts";
 import { type EditorFunctions, type EditorSetup, runEditor } from "./run-editor.ts";
-import { applySplices, splicesFor } from "./serialize.ts";
+import { applySplices } from "./serialize.ts";
 import type { NumberedSource, Splice } from "./source-records.ts";
 import {
   attributeOf,
@@ -18,7 +17,7 @@ import {
 } from "./source-tree.ts";
 import { standInStorage } from "./stand-in-storage.ts";
 
-const functions: EditorFunctions = { applySplices, splicesFor, createTextEditor, holdInput };
+const functions: EditorFunctions = { createTextEditor, holdInput };
 
 // The frame has none of the window's tokens, and this colour shows on light and dark pages.
 const editingStyle = `
@@ -49,11 +48,10 @@ export function readStudioPage(source: string, site: string, folder: string): St
   const base = URL.parse(inSite(ownBase || "", site), ownFolder)?.href ?? ownFolder;
 
   function htmlStudioEditablePreviewDocument(token: string): string {
-    const messages = { pictureGone: t("pictureGone") };
     // Anything before the doctype would put the page into quirks mode.
     const start =
       tree.childNodes.find(({ nodeName }) => nodeName === "#documentType")?.sourceCodeLocation?.endOffset ?? 0;
-    const text = `<base href="${escapeAttribute(base)}">${editorScript({ token, numbered, style: editingStyle, messages })}`;
+    const text = `<base href="${escapeAttribute(base)}">${editorScript({ token, sourceTexts: numbered.texts, style: editingStyle })}`;
     return applySplices(withoutByteOrderMark(source), [
       { start, end: start, text },
       ...marks,
@@ -76,9 +74,7 @@ export function readStudioPage(source: string, site: string, folder: string): St
 }
 
 function editorScript(setup: EditorSetup): string {
-  // The pictures of a page can be embedded as megabytes of text.
-  const withoutAddresses = (key: string, value: unknown) => (key === "address" ? undefined : value);
-  const data = JSON.stringify(setup, withoutAddresses).replaceAll("<", "\\u003c");
+  const data = JSON.stringify(setup).replaceAll("<", "\\u003c");
   const members = Object.entries(functions).map(([name, code]) => `${name}: ${code}`);
   return `<script>(${standInStorage})(); (${runEditor})(${data}, { ${members.join(", ")} });</script>`;
 }

@@ -2,33 +2,31 @@
 import type { createTextEditor } from "./edit-texts.ts";
 import type { holdInput } from "./hold-input.ts";
 import type { EditorCommand, EditorReport } from "./protocol.ts";
-import type { applySplices, splicesFor } from "./serialize.ts";
-import type { NumberedSource, SourceChanges } from "./source-records.ts";
+import type { SourceText } from "./source-records.ts";
 
 export interface EditorSetup {
   token: string;
-  numbered: NumberedSource;
+  sourceTexts: SourceText[];
   /** In force while editing. */
   style: string;
-  messages: { pictureGone: string };
 }
 
 export interface EditorFunctions {
-  applySplices: typeof applySplices;
-  splicesFor: typeof splicesFor;
   createTextEditor: typeof createTextEditor;
   holdInput: typeof holdInput;
 }
 
-export function runEditor({ token, numbered, style, messages }: EditorSetup, use: EditorFunctions): void {
+export function runEditor({ token, sourceTexts, style }: EditorSetup, use: EditorFunctions): void {
   // A script of the page may declare a `parent` of its own.
   const panel = parent;
   const report = (message: EditorReport) => panel.postMessage({ ...message, token }, "*");
-  const changes: SourceChanges = { texts: new Map(), pictures: new Map() };
-  const texts = use.createTextEditor(numbered.texts, changes.texts, () => report({ type: "changed" }));
+  const texts = use.createTextEditor(sourceTexts, (index, text) => report({ type: "changed", index, text }));
   const sheet = Object.assign(document.createElement("style"), { textContent: style });
   const pictureSelector = "img[data-html-studio-image]";
   const pictures = () => [...document.querySelectorAll<HTMLImageElement>(pictureSelector)];
+  const addressNames = ["src", "data-src", "srcset", "sizes", "data-srcset"];
+  /** The addresses that the page has given to a picture, for the way back. */
+  const ownAddresses = new WeakMap<Element, (string | null)[]>();
   let editing = false;
 
   function setEditing(wanted: boolean): void {
@@ -55,30 +53,35 @@ export function runEditor({ token, numbered, style, messages }: EditorSetup, use
     report({ type: "selection", kind, imageId: picture?.dataset.htmlStudioImage ?? "", clientX, clientY });
   }
 
-  function replacePicture(imageId: string, dataUrl: string): EditorReport {
+  function replacePicture(imageId: string, dataUrl: string | null): void {
     // A slide show may have cloned it.
-    const copies = pictures().filter((picture) => picture.dataset.htmlStudioImage === imageId);
-    if (copies.length === 0) return { type: "error", message: messages.pictureGone };
-    for (const picture of copies) {
-      for (const source of picture.closest("picture")?.querySelectorAll("source") ?? []) source.remove();
-      for (const name of ["srcset", "sizes", "data-srcset"]) picture.removeAttribute(name);
-      if (picture.dataset.src) picture.dataset.src = dataUrl;
-      picture.src = dataUrl;
+    for (const picture of pictures().filter(({ dataset }) => dataset.htmlStudioImage === imageId)) {
+      // Without an address, a <source> counts for nothing.
+      for (const element of [picture, ...(picture.closest("picture")?.querySelectorAll("source") ?? [])]) {
+        const own = ownAddresses.get(element) ?? addressNames.map((name) => element.getAttribute(name));
+        ownAddresses.set(element, own);
+        for (const [at, name] of addressNames.entries()) {
+          const takesNew = element === picture && (name === "src" || (name === "data-src" && own[at] !== null));
+          const address = dataUrl === null ? own[at]! : takesNew ? dataUrl : null;
+          if (address === null) element.removeAttribute(name);
+          else element.setAttribute(name, address);
+        }
+      }
+      picture.scrollIntoView({ block: "nearest" });
     }
-    changes.pictures.set(Number(imageId), dataUrl);
-    return { type: "changed" };
   }
 
   function obey(command: EditorCommand): void {
     if (command.type === "set-editing") setEditing(command.editing);
-    else if (command.type === "replace-image") report(replacePicture(command.imageId, command.dataUrl));
-    else {
-      const html = use.applySplices(command.source, use.splicesFor(numbered, changes));
-      report({ type: "serialized", html, texts: [...changes.texts], pictures: [...changes.pictures] });
-    }
+    else if (command.type === "replace-image") replacePicture(command.imageId, command.dataUrl);
+    else texts.replace(command.index, command.text);
   }
 
-  use.holdInput(() => editing, select);
+  use.holdInput(
+    () => editing,
+    select,
+    ({ key, ctrlKey, metaKey, shiftKey }) => report({ type: "key", key, ctrlKey, metaKey, shiftKey }),
+  );
   addEventListener("message", (event) => {
     if (event.source !== panel || event.data?.token !== token) return;
     event.stopImmediatePropagation();

@@ -1,4 +1,3 @@
-// These functions also run inside the preview, as text: they use nothing but their parameters.
 import type { NumberedSource, SourceChanges, Splice } from "./source-records.ts";
 
 export function applySplices(source: string, splices: readonly Splice[]): string {
