@@ -85,7 +85,7 @@ function page(sceneHash: string, sources: string[]): string {
   body { margin: 0; height: 100vh; display: grid; place-content: center; overflow: hidden; background: #111113; }
   #target { position: relative; overflow: hidden; }
   #stage { position: absolute; width: ${width}px; height: ${height}px; overflow: hidden; contain: paint;
-    transform-origin: 0 0; background: #fff; font-family: sans-serif; }
+    transform-origin: 0 0; background: #fff; font-family: Inter, sans-serif; }
   #replay, #failure { position: fixed; left: 50%; translate: -50%; color: #fff; font: 500 14px system-ui, sans-serif; }
   #replay { bottom: 24px; padding: 9px 22px; border: 1px solid #fff4; border-radius: 99px; background: #111113cc; cursor: pointer; }
   #failure:not(:empty) { top: 45%; padding: 12px 18px; border-radius: 10px; background: #111113; }

@@ -1,4 +1,5 @@
 // The preview's page. It plays the clip once, or shows the one frame that its address or the driver asks for.
+import { bringFonts } from "./fonts.ts";
 import { BUNDLE_GLOBAL, type SceneBundle, SHOW_FRAME_GLOBAL } from "./scene-bundle.ts";
 import { mountScene, type ShowFrame } from "./stage.ts";
 import { closeWaysOut } from "./ways-out.ts";
@@ -41,6 +42,7 @@ function showFailure(error: unknown): void {
 }
 
 closeWaysOut();
+bringFonts();
 fitWindow();
 addEventListener("resize", fitWindow);
 const mounted = mountScene(stage, bundle);

@@ -8,6 +8,7 @@ import type { FrozenVideoCorvantaContext } from "../../../../shared/video/contex
 import { stableVideoCorvantaHash } from "../../../../shared/video/digest.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { freezeVideoCorvantaContext } from "../context/freeze.ts";
+import type { LogoLook } from "../scenes/assemble-scene.ts";
 import { sceneSourceOf } from "../scenes/scene-source.ts";
 import type { VideoReelmarkSelection } from "../workbench/callbacks.ts";
 import {
@@ -16,6 +17,7 @@ import {
   sceneAssetsOf,
 } from "./continuation-prompts.ts";
 import { coordinateVideoReelmarkFinalHandoff, type VideoReelmarkHandoffResult } from "./coordinate-handoff.ts";
+import { lookOfLogo } from "./logo-look.ts";
 import type { Opening, VideoRoad } from "./road.ts";
 import { t } from "./texts.ts";
 import { buildVideoReelmarkVisibleContinuationPrompt } from "./visible-prompt.ts";
@@ -29,7 +31,8 @@ export async function completeVideoReelmarkSelection(
   const style = findVideoReelmarkStyle(selection.style.key);
   if (!style) throw new Error(t("confirmAgain"));
   const frozen = freezeSelection(road, selection, style, await missingAttachments(road));
-  const source = await sceneSourceOf(style, sceneAssetsOf(frozen));
+  const logoLook = await lookOfHeldLogo(road, frozen);
+  const source = await sceneSourceOf(style, { ...sceneAssetsOf(frozen), logoLook });
   if (road.opening !== opening) return;
 
   const result = await handOff(road, selection, frozen);
@@ -54,6 +57,21 @@ export async function completeVideoReelmarkSelection(
       generationProjectionHash: frozen.generation.projectionHash,
     },
   );
+}
+
+async function lookOfHeldLogo(
+  { opening, page }: VideoRoad,
+  { generation: { clipCustomization } }: FrozenVideoCorvantaContext,
+): Promise<LogoLook | undefined> {
+  const logo = clipCustomization?.fields.find((field) => field.kind === "logo");
+  const path = opening.videoCorvantaPrivateAttachments.get(logo?.attachmentId ?? "")?.path;
+  // The render says what is wrong with a picture that can't be read.
+  return path
+    ? page
+        .pictureAddress(path)
+        .then(lookOfLogo)
+        .catch(() => undefined)
+    : undefined;
 }
 
 export const resolveVideoReelmarkFrozenAttachments = (

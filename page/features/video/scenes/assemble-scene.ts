@@ -1,12 +1,19 @@
 // Makes one self-contained scene module of a style's component and the parts of the kit that it uses.
 import type { VideoReelmarkRecipe } from "../../../../shared/video/catalog/style.ts";
+import type { LogoPicture } from "./kit/clip.tsx";
+
+/** What a scene must know of a logo to show it well. */
+export type LogoLook = Pick<LogoPicture, "aspect" | "tones">;
 
 /** The asset aliases of the user's pictures. */
 export interface SceneAssets {
   /** One entry for each slot; undefined for an empty one. */
   pictures?: readonly (string | undefined)[];
   logo?: string | undefined;
+  logoLook?: LogoLook | undefined;
 }
+
+const PLAIN_LOOK: LogoLook = { aspect: 1, tones: [] };
 
 const KEYWORD = "(?:export )?(?:const|function|interface) ";
 
@@ -49,7 +56,7 @@ export const Scene = ({ clipCustomization }: { clipCustomization: Customization 
     t={useCurrentFrame() / ${durationInFrames - 1}}
     c={${JSON.stringify(palette)}}
     pictures={[${(assets.pictures ?? []).map((alias) => picture(alias, "cover")).join(", ")}]}
-    logo={${picture(assets.logo, "contain")}}
+    logo={${assets.logo ? `{ picture: ${picture(assets.logo, "contain")}, ...${JSON.stringify(assets.logoLook ?? PLAIN_LOOK)} }` : "undefined"}}
   />
 );
 `;

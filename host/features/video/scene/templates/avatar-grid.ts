@@ -95,7 +95,7 @@ export const Scene = ({ clipCustomization }: { clipCustomization: ClipCustomizat
   const titleIn = interpolate(frame, [0, 24], [0.18, 1], { ...clamp, easing });
   const legendIn = interpolate(frame, [44, 62], [0, 1], { ...clamp, easing });
   return (
-    <AbsoluteFill style={{ background: "#F3F3F1", color: "#111113", fontFamily: "Arial, sans-serif" }}>
+    <AbsoluteFill style={{ background: "#F3F3F1", color: "#111113", fontFamily: "Inter, Arial, sans-serif" }}>
       {cells.map((cell, index) => <Card key={index} {...cell} accent={accent} />)}
       <div style={{ position: "absolute", left: 310, right: 310, top: 375, textAlign: "center", opacity: titleIn, transform: \`scale(\${0.98 + 0.02 * titleIn})\` }}>
         <div style={{ fontSize: 76, fontWeight: 900 }}>SYSTEM HEALTH</div>

@@ -1,22 +1,24 @@
 import { type Clip, SERIF } from "../kit/clip.tsx";
 import { ems, fitted, Rise, Text } from "../kit/lettering.tsx";
 import { blend, cell, curve, ease, fade, glide, mix, noise, pick, polar, pop, scatter, wave } from "../kit/motion.ts";
-import { BRIGHTS, Icon, Logo } from "../kit/pictures.tsx";
+import { BRIGHTS, Icon, Logo, logoSize } from "../kit/pictures.tsx";
 import { arc, Box, Dot, each, Path, times } from "../kit/shapes.tsx";
 
-export function LogoShrinkWordmarkLockup({ t, c, title, subtitle }: Clip) {
+export function LogoShrinkWordmarkLockup({ t, c, title, subtitle, logo }: Clip) {
   const shrunk = glide(t, 0.02, 0.32);
-  const width = fitted(title, 200, 1150) * ems(title);
-  const x = (380 - width) / 2;
+  const { w } = logoSize(logo, 320, 640);
+  const room = 1470 - w;
+  const width = fitted(title, 200, room) * ems(title);
+  const x = (w + 60 - width) / 2;
   return (
     <>
-      <Rise at={0.3} left x={x} y={subtitle ? -50 : 0} size={200} room={1150}>
+      <Rise at={0.35} left x={x} y={subtitle ? -50 : 0} size={200} room={room}>
         {title}
       </Rise>
-      <Rise at={0.38} left x={x + 8} y={115} size={64} room={1150} weight={400} color={c.accent}>
+      <Rise at={0.4} left x={x + 8} y={115} size={64} room={room} weight={400} color={c.accent}>
         {subtitle}
       </Rise>
-      <Logo x={(x - 220) * glide(t, 0.2, 0.4)} w={320} scale={mix(7, 1, shrunk)} />
+      <Logo x={(x - 60 - w / 2) * glide(t, 0.2, 0.4)} w={320} room={640} scale={mix(7, 1, shrunk)} />
     </>
   );
 }
@@ -36,7 +38,7 @@ export function WhiteFlashLogoSimplifyCut({ t, c, title }: Clip) {
     ))
   ) : (
     <>
-      <Logo y={-110} w={340} scale={mix(1.2, 1, ease(t, 0.36, 0.7))} />
+      <Logo y={-110} w={340} room={1000} scale={mix(1.2, 1, ease(t, 0.36, 0.7))} />
       <Text y={240} size={110} weight={400} color={c.accent}>
         {title}
       </Text>
@@ -54,7 +56,7 @@ export function BrandInkOpen({ t, c, title }: Clip) {
           fill={fill}
         />
       ))}
-      <Logo y={-110} w={290} scale={pop(t, 0.26)} />
+      <Logo y={-110} w={290} room={740} on={c.second} scale={pop(t, 0.26)} />
       <Rise at={0.34} y={180} size={130} room={740} font={SERIF}>
         {title}
       </Rise>
@@ -71,7 +73,7 @@ export function BrandFrameSnap({ t, c, title }: Clip) {
           <Path d={`M${side * gap} -700V220M-960 ${side * gap}H960`} color={fade(c.ink, 0.45)} width={3} />
         ))}
         <Path d={arc(269)} color={fade(c.ink, 0.3)} width={3} drawn={ease(t, 0.2, 0.5)} />
-        <Logo w={380} opacity={ease(t, 0.2, 0.35)} />
+        <Logo w={380} room={520} opacity={ease(t, 0.2, 0.35)} />
         {times(4, (i) => (
           <Box {...cell(i, 2, 2, gap * 2)} w={28} fill={c.accent} />
         ))}
@@ -109,7 +111,7 @@ export function LogoOrbitOutro({ t, c, title, subtitle }: Clip) {
           );
         })}
       </Box>
-      <Logo y={-130} w={250} scale={pop(t, 0.05)} />
+      <Logo y={-130} w={250} room={700} scale={pop(t, 0.05)} />
       <Rise at={0.25} y={290} size={130}>
         {title}
       </Rise>

@@ -29,7 +29,7 @@ export function IntegrationHubMap({ t, c, items }: Clip) {
         );
       })}
       <Dot w={420 + wave(t * 2) * 20} fill={c.panel} shadow={SHADOW} />
-      <Logo w={240} scale={pop(t, 0)} />
+      <Logo w={240} room={370} on={c.panel} scale={pop(t, 0)} />
     </>
   );
 }

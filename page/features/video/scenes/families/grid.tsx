@@ -196,7 +196,7 @@ export function IconFlipBloom({ t, c }: Clip) {
           />
         );
       })}
-      <Logo w={260} scale={pop(t, 0)} />
+      <Logo w={260} room={380} scale={pop(t, 0)} />
     </>
   );
 }

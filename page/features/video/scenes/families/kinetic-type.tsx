@@ -189,7 +189,7 @@ export function TextOnPath({ t, c, title }: Clip) {
           </Text>
         );
       })}
-      <Logo scale={pop(t, 0.1)} />
+      <Logo room={500} on={c.panel} scale={pop(t, 0.1)} />
     </>
   );
 }

@@ -20,7 +20,7 @@ import {
   stepped,
   wave,
 } from "../kit/motion.ts";
-import { Logo, Photo, Screen } from "../kit/pictures.tsx";
+import { Logo, logoSize, Photo, Screen } from "../kit/pictures.tsx";
 import { Box, Card, Dot, each, Path, Plane, times } from "../kit/shapes.tsx";
 
 const neon = (color: string): CSSProperties => ({ textShadow: `${glow(color, 30)}, 0 0 110px ${color}` });
@@ -144,7 +144,7 @@ export function LightLeakBurn({ t, c, title }: Clip) {
   );
 }
 
-export function SheenSweep({ t, c, title, subtitle }: Clip) {
+export function SheenSweep({ t, c, title, subtitle, logo }: Clip) {
   const at = mix(-30, 130, glide(t, 0.25, 0.9));
   return (
     <Plane tilt={`rotateY(${mix(-26, 0, t)}deg) rotateX(12deg)`} turn={-5}>
@@ -157,7 +157,7 @@ export function SheenSweep({ t, c, title, subtitle }: Clip) {
         lineWidth={3}
         fill={`linear-gradient(130deg, ${c.panel}, ${blend(c.panel, c.accent, 0.6)})`}
       >
-        <Logo x={-440} y={-210} w={150} />
+        <Logo x={logoSize(logo, 150, 700).w / 2 - 515} y={-210} w={150} room={700} on={c.panel} />
         <Text left x={-520} y={80} size={240} room={1040}>
           {title}
         </Text>

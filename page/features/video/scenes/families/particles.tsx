@@ -280,7 +280,7 @@ export function DriftAssembly({ t, c }: Clip) {
           />
         );
       })}
-      <Logo scale={pop(t, 0.38)} />
+      <Logo room={580} scale={pop(t, 0.38)} />
     </>
   );
 }

@@ -2,6 +2,14 @@
 import { createContext, type ReactNode, useContext } from "react";
 import { pick } from "./motion.ts";
 
+export interface LogoPicture {
+  picture: ReactNode;
+  /** Its width in units of its height. */
+  aspect: number;
+  /** From 0 for black to 255 for white: how light its darkest and its lightest parts are. */
+  tones: number[];
+}
+
 export interface Clip {
   /** From 0 at the first frame to 1 at the last. */
   t: number;
@@ -13,7 +21,7 @@ export interface Clip {
   data: { label: string; value: number }[];
   tokens: { kind: string; value: string }[];
   pictures: ReactNode[];
-  logo: ReactNode;
+  logo: LogoPicture | undefined;
 }
 
 export interface Customization {
@@ -24,11 +32,13 @@ export const ClipContext = createContext({} as Clip);
 
 export const useClip = () => useContext(ClipContext);
 
+// The render brings the first font of each list, so that Latin letters never come from a Chinese font.
 export const SANS = 'Inter, "Helvetica Neue", Arial, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif';
 
-export const SERIF = 'Georgia, "Noto Serif CJK SC", "Songti SC", SimSun, serif';
+export const SERIF = '"Source Serif 4", Georgia, "Noto Serif CJK SC", "Songti SC", SimSun, serif';
 
-export const MONO = 'Menlo, Consolas, "DejaVu Sans Mono", "PingFang SC", "Noto Sans CJK SC", monospace';
+export const MONO =
+  '"JetBrains Mono", Menlo, Consolas, "DejaVu Sans Mono", "PingFang SC", "Noto Sans CJK SC", monospace';
 
 interface StageProps extends Pick<Clip, "t" | "c" | "pictures" | "logo"> {
   content: Customization;

@@ -62,11 +62,14 @@ export const blend = (from: string, to: string, share: number) =>
 
 export const fade = (color: string, opacity: number) => blend("transparent", color, opacity);
 
-/** Black or white, whichever reads on a colour in hex. */
-export function inkOn(color: string) {
+/** From 0 for black to 255 for white; the colour is in hex. */
+export function lightness(color: string) {
   const channel = (start: number) => Number.parseInt(color.slice(start, start + 2), 16);
-  return channel(1) * 0.3 + channel(3) * 0.59 + channel(5) * 0.11 > 145 ? "#14120F" : "#FFFFFF";
+  return channel(1) * 0.3 + channel(3) * 0.59 + channel(5) * 0.11;
 }
+
+/** Black or white, whichever reads on a colour in hex. */
+export const inkOn = (color: string) => (lightness(color) > 145 ? "#14120F" : "#FFFFFF");
 
 export const glow = (color: string, size = 40) => `0 0 ${size / 3}px ${color}, 0 0 ${size}px ${color}`;
 

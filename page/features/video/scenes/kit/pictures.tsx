@@ -2,8 +2,8 @@
 
 import { type Clip, useClip } from "./clip.tsx";
 import { Text } from "./lettering.tsx";
-import { blend, curve, fade, inkOn, noise, pick, scatter, wave } from "./motion.ts";
-import { Box, type BoxProps, Card, each, Path, times } from "./shapes.tsx";
+import { blend, curve, fade, inkOn, lightness, noise, pick, scatter, wave } from "./motion.ts";
+import { Box, type BoxProps, Card, each, Path, type Place, times } from "./shapes.tsx";
 
 /** Sky, horizon, sun, then the land from far to near. */
 const LANDSCAPES = [
@@ -129,11 +129,36 @@ export function Screen({ colors, children, ...box }: BoxProps & { colors?: Clip[
   );
 }
 
-export function Logo({ w = 300, ...box }: BoxProps) {
+/** The size of the user's logo where a square one is `w` wide. A wide one gets up to `room`, a plate included. */
+export function logoSize(logo: Clip["logo"], w: number, room: number, edge = 0) {
+  const aspect = logo?.aspect ?? 1;
+  const width = Math.min(room, w * Math.max(1, Math.sqrt(aspect)));
+  return { w: width, h: Math.min(w, (width - edge * 2) / aspect + edge * 2) };
+}
+
+interface LogoProps extends Place {
+  w?: number;
+  room?: number;
+  /** The colour on which it lies. A logo that would vanish there gets a plate. */
+  on?: string;
+}
+
+export function Logo({ w = 300, room = w * 2, on, ...place }: LogoProps) {
   const { c, logo } = useClip();
+  const ground = lightness(on ?? c.ground);
+  const lost = logo?.tones.find((tone) => Math.abs(tone - ground) < 80);
+  const edge = lost === undefined ? 0 : w * 0.1;
   return (
-    <Box w={w} {...box}>
-      {logo ?? (
+    <Box {...logoSize(logo, w, room, edge)} {...place}>
+      {logo ? (
+        <Box
+          r={edge}
+          fill={lost === undefined ? undefined : lost < 128 ? "#FFFFFF" : "#14120F"}
+          css={{ padding: edge }}
+        >
+          {logo.picture}
+        </Box>
+      ) : (
         <Box r="28%" fill={c.accent}>
           <Path d="M0 -34Q5 -5 34 0Q5 5 0 34Q-5 5 -34 0Q-5 -5 0 -34" fill={inkOn(c.accent)} scale={w / 100} />
         </Box>
