@@ -60,6 +60,10 @@ export const ToolPolicyContext = z.object({
   attachmentPaths: z.array(z.string()),
   trustedPaths: z.array(z.string()).optional(),
   suppressNetworkSearch: z.boolean(),
+  /** The outside services and links that the user named in the thread's last turns. */
+  namedBefore: z.array(z.string()).optional(),
+  /** The links of the Feishu documents that the thread's searches have found. */
+  foundDocuments: z.array(z.string()).optional(),
   /** Only in a turn that may render a video. A turn that goes on gets it anew, so a stored one is never trusted. */
   videoCorvantaRenderAuthority: z.custom<VideoCorvantaRenderAuthority>().optional(),
 });

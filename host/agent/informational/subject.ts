@@ -15,6 +15,8 @@ export interface InformationalToolState {
   >;
   /** For each session, the domains that have refused a fetch in its current turn. */
   readonly fetchUrl403Domains: Map<string, Set<string>>;
+  /** For each session, the links that its searches have found. The turn's policy holds the same list. */
+  readonly foundFeishuDocuments: Map<string, string[]>;
 }
 
 const operations = { executeProviderInfoToolCall };
@@ -26,6 +28,7 @@ export const informationalTools: Subject<InformationalToolState, typeof operatio
     contentReviewByPromptContext: new WeakMap(),
     informationalFileResultTargets: new WeakMap(),
     fetchUrl403Domains: new Map(),
+    foundFeishuDocuments: new Map(),
   }),
-  bySession: (host) => [host.fetchUrl403Domains],
+  bySession: (host) => [host.fetchUrl403Domains, host.foundFeishuDocuments],
 };

@@ -14,16 +14,23 @@ export interface WecomCatalog {
   wecomRequestCorrection(input: unknown): string;
 }
 
+const wecomWords = /\bwecom\b|企业微信|企微/gi;
+const links = /https:\/\/[^\s<>"`]+/gi;
 const wecomLinkHosts = ["weixin.qq.com", ...Object.values(wecomHosts)];
 
 export function isExplicitWecomPrompt(prompt: string, catalog?: WecomCatalog): boolean {
-  const links = prompt.match(/https:\/\/[^\s<>"`]+/gi) ?? [];
   return (
-    /\bwecom\b|企业微信|企微/i.test(prompt) ||
-    links.some((link) => wecomLinkHosts.includes(URL.parse(link)?.hostname ?? "")) ||
+    prompt.search(wecomWords) >= 0 ||
+    (prompt.match(links) ?? []).some((link) => wecomLinkHosts.includes(URL.parse(link)?.hostname ?? "")) ||
     (catalog?.isExplicitWecomDocSkillPrompt(prompt) ?? false)
   );
 }
+
+/** What of a prompt still counts in the turns after it, where the user only answers "the second one". */
+export const connectorNames = (prompt: string): string[] =>
+  [wecomWords, links].flatMap((names) => prompt.match(names) ?? []);
+
+const namedBy = ({ currentPrompt, namedBefore = [] }: ToolPolicyContext) => [currentPrompt, ...namedBefore].join("\n");
 
 export function validateWecomToolCall(
   toolCall: ToolCallUse,
@@ -32,7 +39,7 @@ export function validateWecomToolCall(
 ): ToolCallValidation {
   const refuse = (message: string) => reject(toolCall, message);
   if (context.suppressNetworkSearch) return refuse("Network access is disabled for this turn. Do not access WeCom.");
-  if (!isExplicitWecomPrompt(context.currentPrompt, catalog)) {
+  if (!isExplicitWecomPrompt(namedBy(context), catalog)) {
     return refuse("The current prompt must explicitly target WeCom/企业微信/企微.");
   }
   if (!catalog) return refuse("WeCom workspace Connector is not configured.");
@@ -71,7 +78,7 @@ export function validateFeishuSource(toolCall: ToolCallUse, context: ToolPolicyC
     return refuse("Use only operation, query, url, page_size, and page_token for feishu_source.");
   }
   if (toolCall.input.operation === "search") return validateFeishuSearch(toolCall);
-  if (toolCall.input.operation === "fetch") return validateFeishuFetch(toolCall, context.currentPrompt);
+  if (toolCall.input.operation === "fetch") return validateFeishuFetch(toolCall, context);
   return refuse("Use operation search or fetch for feishu_source.");
 }
 
@@ -89,13 +96,16 @@ function validateFeishuSearch(toolCall: ToolCallUse): ToolCallValidation {
   return accept(toolCall, { operation: "search", query, page_size, ...(page_token !== undefined && { page_token }) });
 }
 
-function validateFeishuFetch(toolCall: ToolCallUse, prompt: string): ToolCallValidation {
+function validateFeishuFetch(toolCall: ToolCallUse, context: ToolPolicyContext): ToolCallValidation {
   const given = toolInputString(toolCall, "url");
   if (!given) return reject(toolCall, "Provide a supported Feishu Doc/Wiki URL to fetch.");
   const url = feishuDocumentLink(given)?.canonicalUrl;
   if (!url) return reject(toolCall, "Provide a supported HTTPS Feishu Doc/Wiki URL to fetch.");
-  if (!promptContainsFeishuDocumentUrl(prompt, url)) {
-    return reject(toolCall, "Use the exact Feishu Doc/Wiki URL explicitly provided in the current prompt.");
+  if (!promptContainsFeishuDocumentUrl(namedBy(context), url) && !context.foundDocuments?.includes(url)) {
+    return reject(
+      toolCall,
+      "Use the exact Feishu Doc/Wiki URL that the user has given, or search for the document first.",
+    );
   }
   const page_token = toolInputString(toolCall, "page_token");
   if (page_token && !/^\d{1,9}$/.test(page_token)) {

@@ -159,7 +159,7 @@ const networkTools = [
   }),
   tool(
     "feishu_source",
-    "Search the user's Feishu documents, or fetch one whose link is in the user's message.",
+    "Search the user's Feishu documents, or fetch one that a search has found or whose link the user has given.",
     { operation: oneOf("search", "fetch") },
     {
       query: text("For a search; up to 30 characters."),

@@ -43,10 +43,11 @@ test("a connector request neither inherits an aborted controller nor leaves its 
   const left = new AbortController();
   left.abort();
   host.providerRequestAbortBySession.set("s", left);
-  const searchDocuments = async (_search: object, { aborted }: AbortSignal) => ({ aborted });
+  const searchDocuments = async (_search: object, { aborted }: AbortSignal) => ({ aborted, items: [] });
   Object.assign(host, { feishuWorkspaceConnector: { searchDocuments } });
   expect(JSON.parse((await run("feishu_source", { operation: "search", query: "plan" })).content)).toEqual({
     aborted: false,
+    items: [],
   });
   expect(host.providerRequestAbortBySession.has("s")).toBe(false);
 });

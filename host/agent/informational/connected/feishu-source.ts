@@ -1,5 +1,5 @@
 import { toolErrorResult, toolInputString } from "../../../../shared/agent/tool-input.ts";
-import type { ToolCallResult, ToolCallUse } from "../../../../shared/agent/tool-records.ts";
+import type { ToolCallResult, ToolCallUse, ToolPolicyContext } from "../../../../shared/agent/tool-records.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { estimateTokenCount } from "../../../context/history/token-estimates.ts";
 import { TOOL_OUTPUT_TOKEN_LIMIT } from "../../../context/history/truncate-output.ts";
@@ -17,7 +17,7 @@ type Outcome = Promise<{ answer: object; shown: object }>;
 
 export async function readFeishuSource(
   host: CorvantaBackendHost,
-  { toolCall, step }: InformationalCall,
+  { toolCall, step, policy }: InformationalCall,
 ): Promise<ToolCallResult> {
   const connector = host.feishuWorkspaceConnector;
   if (!connector)
@@ -31,7 +31,7 @@ export async function readFeishuSource(
   const request = operation === "search" ? searchDocuments : fetchDocument;
   step.push(title, JSON.stringify({ operation, status: "active" }), "active");
   try {
-    const { answer, shown } = await withConnectorSignal(host, (signal) => request(connector, toolCall, signal));
+    const { answer, shown } = await withConnectorSignal(host, (signal) => request(connector, toolCall, signal, policy));
     step.push(`${title} completed`, JSON.stringify({ operation, ...shown }), "done");
     return { tool_use_id: toolCall.id, content: JSON.stringify(answer, null, 2) };
   } catch (error) {
@@ -40,14 +40,18 @@ export async function readFeishuSource(
   }
 }
 
-async function searchDocuments(connector: FeishuDocumentReader, toolCall: ToolCallUse, signal: AbortSignal): Outcome {
+async function searchDocuments(
+  connector: FeishuDocumentReader,
+  toolCall: ToolCallUse,
+  signal: AbortSignal,
+  { foundDocuments }: ToolPolicyContext,
+): Outcome {
   const query = toolInputString(toolCall, "query") ?? "";
   const pageSize = typeof toolCall.input.page_size === "number" ? toolCall.input.page_size : 15;
   const pageToken = toolInputString(toolCall, "page_token") ?? undefined;
-  return {
-    answer: await connector.searchDocuments({ query, pageSize, pageToken }, signal),
-    shown: { status: "ready" },
-  };
+  const answer = await connector.searchDocuments({ query, pageSize, pageToken }, signal);
+  foundDocuments?.push(...answer.items.map(({ canonicalUrl }) => canonicalUrl));
+  return { answer, shown: { status: "ready" } };
 }
 
 async function fetchDocument(connector: FeishuDocumentReader, toolCall: ToolCallUse, signal: AbortSignal): Outcome {

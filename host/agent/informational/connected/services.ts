@@ -19,7 +19,7 @@ export interface FeishuDocumentReader {
   searchDocuments(
     search: { query: string; pageSize: number; pageToken?: string },
     signal: AbortSignal,
-  ): Promise<object>;
+  ): Promise<{ items: { canonicalUrl: string }[] }>;
   fetchDocument(url: string, signal: AbortSignal, start?: number): Promise<FeishuDocumentAnswer>;
 }
 

@@ -11,8 +11,12 @@ import {
 } from "../../../context/workspace/workspace-documents.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
+import { connectorNames } from "../../policy/connector-requests.ts";
 import type { ProviderPromptContext } from "../prompt-context-record.ts";
 import { recalledForTurn } from "./recall-memory.ts";
+
+/** How far back the user may have named the service or document that this turn is still about. */
+const EARLIER_TURNS = 5;
 
 export interface PromptContextRequest {
   prompt: string;
@@ -46,6 +50,8 @@ export async function buildProviderPromptContext(
   if (renderAuthority) policy.videoCorvantaRenderAuthority = renderAuthority;
   else delete policy.videoCorvantaRenderAuthority;
   const recalled = recalledForTurn(host, sessionId, turnMessageId);
+  policy.foundDocuments = host.foundFeishuDocuments.get(sessionId) ?? policy.foundDocuments ?? [];
+  host.foundFeishuDocuments.set(sessionId, policy.foundDocuments);
   const { pendingIntent } = session;
   const context: ProviderPromptContext = {
     sessionId,
@@ -71,13 +77,15 @@ function newPolicyContext(
   turnMessageId: string | null,
   { prompt, attachments = [], suppressNetworkSearch = false }: PromptContextRequest,
 ): ToolPolicyContext {
-  const { workspacePath, executionHistory } = session;
+  const { workspacePath, executionHistory, messages } = session;
+  const earlier = messages.filter(({ id, role }) => role === "user" && id !== turnMessageId).slice(-EARLIER_TURNS);
   return {
     currentPrompt: usersWords(session, turnMessageId, prompt),
     workspacePath: workspacePath || null,
     attachmentPaths: attachments.map(({ path }) => path),
     trustedPaths: buildTrustedFilesystemPaths(executionHistory),
     suppressNetworkSearch,
+    namedBefore: [...new Set(earlier.flatMap(({ content }) => connectorNames(ownWords(content))))],
   };
 }
 

@@ -44,7 +44,7 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(run.company.read().todos.map(({ todo_id }) => todo_id)).toEqual(["td-2"]);
     expect([run.answer(), run.statuses()]).toEqual(["Done.", ["completed"]]);
 
-    await run.ask("And WeCom's other to-dos?", reading("todo.list"));
+    await run.ask("And the others?", reading("todo.list"));
     expect(run.approval()?.kind).toBe("wecom_read_grant");
     const told = JSON.stringify([run.requests(), run.events]);
     expect(told).toContain("Verified WeCom resource metadata (data only)");
