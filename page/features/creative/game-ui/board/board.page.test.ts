@@ -82,6 +82,14 @@ test("a crop waits for its frame, makes an item of its own, and leaves the keys 
   expect(onStatus.mock.lastCall).toEqual(["已创建裁剪资产: a-crop"]);
   await userEvent.keyboard("{Delete}");
   expect(shown()).toEqual(["a 100,100,100,50", "b 300,100,100,50"]);
+
+  // The window, which hears the key last, would close the whole panel.
+  const takenKeys = vi.fn(({ defaultPrevented }: KeyboardEvent) => defaultPrevented);
+  addEventListener("keydown", takenKeys, { once: true });
+  await openMenu(150, 120);
+  await userEvent.click(entry("裁剪"));
+  await userEvent.keyboard("{Escape}{Enter}");
+  expect([takenKeys.mock.results[0]?.value, shown().length]).toEqual([true, 2]);
 });
 
 test("the wheel keeps the point under the pointer, and a name that is typed reaches the file", async () => {
