@@ -27,7 +27,10 @@ export function showSummaryProgress(title: string, text: string): HTMLDialogElem
   return dialog;
 }
 
-/** Every way out saves the text first, and the dialog stays open if that fails. */
+/**
+ * Every way out saves the text first. If that fails, the dialog stays open to say why, and can then be left: the text
+ * comes back with the next opening.
+ */
 export function reviewMeetingSummary(
   api: CorvantaApi,
   { sourceId, content }: MeetingSummary,
@@ -45,6 +48,7 @@ export function reviewMeetingSummary(
   const keep = (stored: string) => keepEdit({ id: sourceId, stored, edited: field.value });
   field.addEventListener("input", () => keep(content));
   let isSaving = false;
+  let hasFailed = false;
 
   function show(note: Note | null): void {
     isSaving = note?.tone === "busy";
@@ -65,8 +69,11 @@ export function reviewMeetingSummary(
     if (edited !== content) {
       show({ text: t("saving"), tone: "busy" });
       const saved = await answerOf(api.meetingSummarySave({ sourceId, content: edited }));
-      if (!saved.ok) return show({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
-      keep(edited);
+      if (saved.ok) keep(edited);
+      else if (action !== "later" || !hasFailed) {
+        hasFailed = true;
+        return show({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
+      }
     }
     dialog.close();
     outcome.resolve({ action, content: edited });

@@ -1,9 +1,13 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { PanelServices } from "../../panel.ts";
 import { Assistant } from "../assistant.ts";
 import { mount } from "../panel.ts";
+import { reviewMeetingSummary } from "./review-dialog.ts";
 import { summarizeInTurn } from "./run-summary.ts";
+
+afterEach(() => document.body.replaceChildren());
 
 test("a meeting that ends while another one is being summarised gets its summary after that", async () => {
   const first = Promise.withResolvers<{ ok: boolean; error: string }>();
@@ -45,7 +49,6 @@ test("a meeting whose turn comes when nobody can be asked about its corrected su
 
 test("a summary that the user has corrected is written anew only with their consent", async () => {
   const root = document.body.appendChild(document.createElement("div"));
-  onTestFinished(() => root.remove());
   const entry = { meetingDir: "/meetings/weekly", name: "weekly", startedAt: "2026-03-14T09:00:00.000Z" };
   const facts = { durationMs: 0, sizeBytes: 1, mimeType: "audio/wav", segmentFiles: [], kbImported: false };
   const meetingSummarize = vi.fn(async () => ({ ok: true, sourceId: "s", content: "New" }));
@@ -76,4 +79,19 @@ test("a summary that the user has corrected is written anew only with their cons
   await again.click();
   await page.getByRole("button", { name: "替换并重新总结" }).click();
   await expect.element(page.getByLabelText("会议总结", { exact: true })).toHaveValue("New");
+});
+
+test("a summary that can't be saved can be left, and its text comes back", async () => {
+  const api = { meetingSummarySave: async () => ({ ok: false, error: "disk full" }) } as unknown as CorvantaApi;
+  const open = () => reviewMeetingSummary(api, { sourceId: "s", content: "Model's" }, "weekly");
+  const field = page.getByLabelText("会议总结", { exact: true });
+  const later = page.getByRole("button", { name: "稍后处理" });
+  const left = open();
+  await field.fill("Mine");
+  await later.click();
+  await expect.element(page.getByText(/disk full/)).toBeVisible();
+  await later.click();
+  expect((await left).action).toBe("later");
+  void open();
+  await expect.element(field).toHaveValue("Mine");
 });
