@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { createBareHostileProject, noHarm } from "../../../../dev/hostile-project.ts";
@@ -88,6 +88,26 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html"]);
   expect(hostile.harm([...site.values()].map(({ bytes }) => String(bytes)))).toEqual(noHarm);
   await expect(publish("html-file", join(hostile.workspace, "linked.html"))).rejects.toThrow("leads out of its folder");
+});
+
+test("a site goes out with its edited pages in place of the old ones, unless those were changed later", async () => {
+  const { publish } = await start();
+  const old = new Date(Date.now() - 60_000);
+  const site = folderWith({
+    "index.html": "old",
+    "index-edited.html": "edited",
+    "index-edited-earlier.html": "yesterday",
+    "about.html": "built anew",
+    "about-edited.html": "edited before",
+    "most-edited.html": "a page of its own",
+  });
+  for (const name of ["index.html", "about-edited.html"]) utimesSync(join(site, name), old, old);
+  const published = await publish("built-static-directory", site);
+  expect([...published.site].map(([path, { bytes }]) => [path, String(bytes)]).sort()).toEqual([
+    ["/about.html", "built anew"],
+    ["/index.html", "edited"],
+    ["/most-edited.html", "a page of its own"],
+  ]);
 });
 
 test("keys and passwords stay behind by their names or their content, and a page about them doesn't", async () => {

@@ -5,6 +5,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
+import { editedCopyOf, isEditedCopy, latestVersionOf } from "../html-studio/edited-copy.ts";
 
 export const WORKING_FOLDER = ".quenvara-cloudflare-pages";
 
@@ -16,8 +17,8 @@ const skippedByWrangler = new Set(["node_modules", ".git", ".DS_Store"]);
 export const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
 
 /**
- * Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. `doubtful` are
- * the files in it that may hold a key.
+ * Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. A page that was
+ * edited goes out as it is now, without its copies beside it. `doubtful` are the files in it that may hold a key.
  */
 export async function withSiteFolder<Result>(
   folder: string,
@@ -26,10 +27,12 @@ export async function withSiteFolder<Result>(
   onCopy: (copy: string) => void = () => {},
 ): Promise<Result> {
   const entries = await listEntries(folder, "");
+  const copies = new Set(entries.map(({ path }) => editedCopyOf(path)));
+  const isCopy = (path: string) => isEditedCopy(path) && copies.has(path.replace(/-earlier(?:-\d+)?\.html$/, ".html"));
   const files = await mapInSlices(
-    entries.filter(({ name }) => !ownFolders.has(name)),
+    entries.filter(({ name, path }) => !ownFolders.has(name) && !isCopy(path)),
     async ({ path }) => {
-      const realPath = isSecretPath(path) ? undefined : findFile(folder, path);
+      const realPath = isSecretPath(path) ? undefined : findFile(folder, latestVersionOf(join(folder, path)));
       const secret = realPath ? await secretIn(realPath) : null;
       return { path, realPath: secret === "private-key" ? undefined : realPath, secret };
     },
