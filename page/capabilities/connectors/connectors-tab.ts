@@ -103,7 +103,7 @@ export function mountCapabilityConnectors(root: HTMLElement, options: Connectors
   function render(): void {
     if (destroyed) return;
     if (visible && !state.composingSearch) draw(connectorCards(tab, wecom), list);
-    draw(state.modal ? [dialogs[state.modal](), closeButton(t("close"), tab.closeModal)] : nothing, dialog);
+    draw(state.modal ? [dialogs[state.modal](), closeButton(t("close"))] : nothing, dialog);
     showModalWhile(dialog, state.modal !== null);
   }
 

@@ -60,8 +60,16 @@ export function helpButton(page: DocumentationPageKey, label = helpLabel(page)):
   </button>`;
 }
 
-export function closeButton(label: string, close: () => void): TemplateResult {
-  return html`<button type="button" class="icon-button small close" aria-label=${label} data-tooltip=${label} @click=${() => close()}>
+/** Without `close` it asks for the end of the dialog around it, as Escape does. */
+export function closeButton(label: string, close?: () => void): TemplateResult {
+  return html`<button
+    type="button"
+    class="icon-button small close"
+    aria-label=${label}
+    data-tooltip=${label}
+    ?data-dismiss=${!close}
+    @click=${() => close?.()}
+  >
     ${icon("x")}
   </button>`;
 }

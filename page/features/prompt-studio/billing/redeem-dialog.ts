@@ -48,7 +48,7 @@ export function renderPromptCorvantaRedeemDialog(studio: ImageStudio): void {
     html`<header class="redeem-head">
         <p>${t("creditsOf4K")}</p>
         <h2>${titleOf(redeem)}</h2>
-        ${closeButton(t("closeRedeem"), () => closePromptCorvantaRedeemDialog(studio))}
+        ${closeButton(t("closeRedeem"))}
       </header>
       <form @submit=${submit} @input=${() => renderPromptCorvantaRedeemDialog(studio)}>
         <label class="field" ?hidden=${isDone}>
