@@ -244,6 +244,25 @@ test("one import adds a new customer once, and binds one plan to each part of th
   expect(again.visitPlans.map(({ feishuBinding }) => feishuBinding !== undefined)).toEqual([false, false, true, true]);
 });
 
+test("a part whose customers have changed still updates its plan, beside others of its name", () => {
+  const plansOf = (candidates: ReturnType<typeof extract>, current: FieldSalesData) => {
+    const draft = buildFieldSalesFeishuDraft({ draftId: "draft", source, candidates, warnings: [] }, current);
+    return applyFieldSalesFeishuDraft(draft, requestOf(draft.preview), current, now);
+  };
+  const [east, west] = [row("甲", "路"), row("乙", "路")];
+  const first = plansOf(extract({ name: "拜访", rows: [east] }, { name: "拜访", rows: [west] }), customers());
+  const ids = first.applied.map(({ planId }) => planId);
+  const changed = extract(
+    { name: "拜访", rows: [row("丙", "路")], visitDate: "2026-03-09" },
+    { name: "拜访", rows: [west, row("丁", "路")] },
+    { name: "拜访", rows: [east, row("戊", "路")] },
+  );
+  const second = plansOf(changed, first.data);
+  expect(second.applied.map(({ action }) => action)).toEqual(["created", "updated", "updated"]);
+  expect(second.applied.slice(1).map(({ planId }) => planId)).toEqual(ids.toReversed());
+  expect(plansOf(changed, second.data).applied.every(({ action }) => action === "updated")).toBe(true);
+});
+
 const table = { name: "一", rows: [row("甲", "路"), row("乙", "路")] };
 test.each<[string, object[], string]>([
   ["rows on one day", [{ name: "一", rows: [row("甲", "路"), row(" 甲。", "路")] }], "duplicate rows"],

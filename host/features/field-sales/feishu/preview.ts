@@ -5,6 +5,7 @@ import type {
 } from "../../../../shared/field-sales/feishu-import.ts";
 import type { FieldSalesData } from "../../../../shared/field-sales/records.ts";
 import { compareText } from "../plans/stops.ts";
+import { findBoundPlans } from "./bound-plans.ts";
 import { comparePlan } from "./compare-plan.ts";
 import { createRowMatcher } from "./match-rows.ts";
 
@@ -20,6 +21,7 @@ export function buildFieldSalesFeishuPreview(input: PreviewInput, data: FieldSal
   const { draftId, source, candidates, warnings } = input;
   const plans = data.visitPlans.toSorted((one, other) => compareText(one.id, other.id));
   const rowPreviews = createRowMatcher(data);
+  const boundPlans = findBoundPlans(source.sourceId, candidates, plans);
   const siteOf = new Map(data.sites.map((site) => [site.id, site]));
   const accountOf = new Map(data.accounts.map((account) => [account.id, account]));
   const describeSite = (siteId: string) => {
@@ -34,18 +36,14 @@ export function buildFieldSalesFeishuPreview(input: PreviewInput, data: FieldSal
     draftId,
     source,
     candidates: candidates.map((candidate) => {
-      const { candidateId } = candidate;
-      const bound = plans.filter(
-        ({ feishuBinding: binding }) => binding?.sourceId === source.sourceId && binding.candidateId === candidateId,
-      );
-      if (bound.length > 1) throw new Error(`Duplicate Feishu binding for candidate ${candidateId}`);
-      const rows = rowPreviews(candidate.rows, bound[0]);
+      const bound = boundPlans.get(candidate.candidateId);
+      const rows = rowPreviews(candidate.rows, bound);
       return {
         ...candidate,
-        suggestedPlanId: bound[0]?.id ?? null,
+        suggestedPlanId: bound?.id ?? null,
         rows,
         planComparisons: plans
-          .filter((plan) => !plan.feishuBinding || plan === bound[0])
+          .filter((plan) => !plan.feishuBinding || plan === bound)
           .map((plan) => comparePlan(plan, rows, { visitStops: data.visitStops, describeSite })),
       };
     }),
