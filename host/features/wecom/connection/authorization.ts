@@ -36,6 +36,7 @@ export interface WecomConnectOptions {
 
 export interface WecomAccess {
   fingerprint: string;
+  accountFingerprint: string;
   /** Refuses to run once another login has replaced this one. */
   runner: WecomCommandRunner;
 }
@@ -190,6 +191,7 @@ export class WecomAuthorization {
     const runner = await this.#runnerFor(binding.generation);
     return {
       fingerprint,
+      accountFingerprint: accountFingerprintOf(binding.identity),
       runner: {
         async run(args, options) {
           ensure(await currentBinding(), "WECOM_ACCOUNT_CHANGED");

@@ -14,9 +14,15 @@ test("a login opens its whole link, outlives a restart, feeds the agenda, and le
     expect((await run.host.refreshAgendaSource({ source, accountId })).health.error).toBeFalsy();
   }
 
+  const parameters = { url: "https://doc.weixin.qq.com/smartpage/a1_handbook" };
+  const readPage = () => run.host.wecomWorkspaceConnector.execute({ operation: "smartpage.pages.get", parameters });
+  const sources = () => globSync(join(run.host.knowledgeBaseVaultDir, ".sources/wecom/*.md"));
+  await readPage();
   const logins = () => globSync(join(run.host.storageRoot, "wecom/**/login.json"));
   expect((await run.connection().connect({ force: true })).fingerprint).not.toBe(accountId);
   expect(logins()).toHaveLength(1);
+  await readPage();
+  expect(sources()).toHaveLength(1);
   await run.connection().disconnect();
   expect([logins(), (await run.connection().status()).connected]).toEqual([[], false]);
 });

@@ -23,7 +23,9 @@ export function openConnector(changes: Partial<Company> = {}, answered = (answer
   const connector = createWecomWorkspaceConnector({
     stateRoot: join(folder, "state"),
     vaultDir: join(folder, "vault"),
-    connection: { verifiedAccess: async () => ({ fingerprint: "login", runner }) } as unknown as WecomConnectionService,
+    connection: {
+      verifiedAccess: async () => ({ fingerprint: "login", accountFingerprint: "account", runner }),
+    } as unknown as WecomConnectionService,
   });
   const file = join(folder, "报告.md");
   writeFileSync(file, "# 报告");

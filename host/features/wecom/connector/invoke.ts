@@ -14,6 +14,8 @@ export interface WecomCall {
   runner: WecomCommandRunner;
   /** The fingerprint of the login. */
   binding: string;
+  /** The fingerprint of the account, which outlasts its logins. */
+  account: string;
   /** A private folder for this operation alone. The client works in it. */
   staging: string;
   signal: AbortSignal | undefined;

@@ -28,7 +28,7 @@ export async function smartpageSnapshot(call: WecomCall, { query, ...parameters 
 
   const warnings = listed.length > MAX_PAGES ? ["page_limit_reached"] : [];
   const { content: _, ...snapshot } = await stageWecomSource(vaultDir, {
-    binding: call.binding,
+    account: call.account,
     resource: `${url ?? docid}${pageId ? `#${pageId}` : ""}`,
     title: isText(data.doc_title) ? data.doc_title : "WeCom document",
     content: pages.map((page) => `## ${page.page_title ?? ""}\n${textContent(page)}`).join("\n\n"),

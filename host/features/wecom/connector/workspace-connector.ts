@@ -51,14 +51,14 @@ export function createWecomWorkspaceConnector({ stateRoot, vaultDir, connection 
     work: (call: WecomCall) => Promise<Result>,
     observe?: Observer,
   ): Promise<Result> {
-    const { fingerprint: binding, runner } = await connection.verifiedAccess();
+    const { fingerprint: binding, accountFingerprint: account, runner } = await connection.verifiedAccess();
     swept ??= removeWhatIsOld(stateRoot);
     await swept;
     const parent = join(stateRoot, "staging", digestOf(binding));
     await mkdir(parent, { recursive: true, mode: 0o700 });
     const staging = await realpath(await mkdtemp(join(parent, "preview-")));
     try {
-      return await work({ runner: observeRunner(runner, operation, log, observe), binding, staging, signal });
+      return await work({ runner: observeRunner(runner, operation, log, observe), binding, account, staging, signal });
     } finally {
       // What stays is swept a day later.
       await rm(staging, { recursive: true, force: true }).catch(() => {});

@@ -5,7 +5,7 @@ import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { stageWecomSource } from "./stage-source.ts";
 
 const coverage = { complete: true, pagesRead: 1, pagesAvailable: 1 };
-const page = { binding: "b", resource: "a1_page", title: "Handbook", content: "Text", coverage };
+const page = { account: "a", resource: "a1_page", title: "Handbook", content: "Text", coverage };
 
 test("a lock that a crash left behind is taken over, and one of a running process is respected", async () => {
   const vault = createTestFolder();

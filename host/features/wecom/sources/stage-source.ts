@@ -12,7 +12,8 @@ import { ensure } from "../errors.ts";
 import { digestOf, type Json, parseJson } from "../json.ts";
 
 export interface WecomSourceInput {
-  binding: string;
+  /** The fingerprint of the account. */
+  account: string;
   /** The document's link or id, with "#" and a page's id if one page was read. */
   resource: string;
   title: string;
@@ -21,7 +22,7 @@ export interface WecomSourceInput {
   coverage: { complete: boolean; pagesRead: number; pagesAvailable: number; warnings?: string[] };
 }
 
-export interface WecomSourceRecord extends Omit<WecomSourceInput, "binding" | "revision"> {
+export interface WecomSourceRecord extends Omit<WecomSourceInput, "account" | "revision"> {
   provider: "wecom";
   sourceId: string;
   revision: number | null;
@@ -36,7 +37,7 @@ const stagings = createSerialQueue();
 
 export const stageWecomSource = (vaultDir: string, input: WecomSourceInput): Promise<WecomSourceRecord> =>
   stagings(async () => {
-    const sourceId = `wecom-${digestOf(`${input.binding}\0${input.resource}`).slice(0, 32)}`;
+    const sourceId = `wecom-${digestOf(`${input.account}\0${input.resource}`).slice(0, 32)}`;
     const folder = join(sourcesFolder(vaultDir), "wecom");
     await mkdir(folder, { recursive: true, mode: 0o700 });
     const path = join(folder, `${sourceId}.json`);
@@ -46,7 +47,7 @@ export const stageWecomSource = (vaultDir: string, input: WecomSourceInput): Pro
         await writeFileAtomic(join(folder, `${sourceId}.md`), input.content, { mode: 0o600 });
         await updateSourceManifest(vaultDir, (sources) => {
           const earlier = sources.find((source) => source.sourceId === sourceId);
-          return [...sources.filter((source) => source !== earlier), manifestRecord(snapshot, input.binding, earlier)];
+          return [...sources.filter((source) => source !== earlier), manifestRecord(snapshot, input.account, earlier)];
         });
       });
       return snapshot;
@@ -86,7 +87,7 @@ async function readSnapshot(path: string): Promise<Json | null> {
 
 function manifestRecord(
   { sourceId, resource, title, content, contentHash, status, coverage, revision, capturedAt }: WecomSourceRecord,
-  binding: string,
+  account: string,
   earlier: KnowledgeSourceRecord | undefined,
 ): KnowledgeSourceRecord {
   const ownArticleId = earlier && articleIdOfSource(earlier);
@@ -111,7 +112,7 @@ function manifestRecord(
     ...(ownArticleId && { ownArticleId }),
     wecomSource: {
       provider: "wecom",
-      bindingHash: digestOf(binding),
+      bindingHash: digestOf(account),
       canonicalUrl: resource,
       revisionId: revision,
       contentHash,
