@@ -159,6 +159,18 @@ test("a change of an attached picture is one edit of it, however many calls the 
   expect(thread.approval()?.imageGen).toMatchObject({ sourceImagePath: path });
 });
 
+test("a picture that the resumed turn no longer speaks of isn't called missing", async () => {
+  const thread = await startDrawing(picture);
+  await thread.ask("/imagegen a cat", drawing({ prompt: "A cat" }));
+  const look = { toolCalls: [{ name: "glob_search", input: { pattern: "*" } }] };
+  thread.gateway.scriptReplies(look, refusal(400, "down", "Down."));
+  await thread.decide("approve");
+  expect(thread.statuses()).toEqual(["paused"]);
+  thread.gateway.scriptReplies({ text: "There it is." });
+  await thread.resume();
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["There it is.", "completed"]);
+});
+
 test("a refusal orders nothing, and the next prompt knows of it", async () => {
   const thread = await startDrawing();
   await thread.ask("Draw", drawing({ prompt: "A cat" }));
