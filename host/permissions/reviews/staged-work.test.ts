@@ -153,8 +153,10 @@ test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
       // A card that is asked again is simply answered.
       await (seen.has(title) ? answer() : interruptions[between]!(thread, answer));
       seen.add(title);
-    } else if (thread.statuses().includes("paused")) await thread.resume();
-    else break;
+    } else if (thread.statuses().includes("paused")) {
+      expect(isSessionRunning(thread.host, thread.session())).toBe(false);
+      await thread.resume();
+    } else break;
   }
   expect(await isDone(thread)).toBe(true);
   expect([thread.answer(), thread.statuses().at(-1), thread.takenSlots()]).toEqual(["Here it is.", "completed", 0]);

@@ -25,7 +25,8 @@ function hasOwner(host: CorvantaBackendHost, sessionId: string): boolean {
     host.submissionIdBySession.has(sessionId) ||
     host.approvalContinuationsBySession.has(sessionId) ||
     host.pendingCompactionsBySession.has(sessionId) ||
-    hasLiveTaskChain(host, sessionId) ||
+    // One whose turn is paused waits with it.
+    (hasLiveTaskChain(host, sessionId) && !host.pausedPromptSessions.has(sessionId)) ||
     (compaction !== undefined && !endStates.includes(compaction.state)) ||
     Boolean(runtime?.getOperationId()) ||
     ["queued", "awaiting_approval"].includes(runtime?.getState() ?? "")
