@@ -10,6 +10,8 @@ export interface MentionEntry {
   /** What is inserted or looked up. */
   path: string;
   kind: "file" | "directory" | "command" | "skill";
+  /** Whose the skill is: a project's and the user's own can have one name. */
+  scope?: SkillRegistryEntry["scope"];
 }
 
 const MAX_ENTRIES = 12;
@@ -42,6 +44,7 @@ export function slashEntries({ commands, skills }: SlashSources, typed: string):
         detail: skill.summary,
         path: skillInvocationToken(skill),
         kind: "skill",
+        scope: skill.scope,
       }),
     );
   return [...commandEntries, ...skillEntries].slice(0, MAX_ENTRIES);

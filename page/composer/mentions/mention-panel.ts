@@ -12,6 +12,8 @@ const t = defineTexts({
   directory: { "zh-CN": "目录", "en-US": "Folder" },
   command: { "zh-CN": "命令", "en-US": "Command" },
   skill: { "zh-CN": "技能", "en-US": "Skill" },
+  workspace: { "zh-CN": "工作区技能", "en-US": "Workspace skill" },
+  personal: { "zh-CN": "个人技能", "en-US": "Personal skill" },
 });
 
 const icons = { file: "ti-file", directory: "ti-folder", command: "ti-terminal-2", skill: "ti-package" };
@@ -22,10 +24,11 @@ export function mentionPanel(
   { trigger, query }: MentionContext,
   entries: readonly MentionEntry[],
   selection: number,
-  choose: (path: string) => void,
+  choose: (entry: MentionEntry) => void,
 ): TemplateResult {
-  const option = ({ label, detail, path, kind }: MentionEntry, index: number) =>
-    html`<button
+  const option = (entry: MentionEntry, index: number) => {
+    const { label, detail, path, kind, scope } = entry;
+    return html`<button
       type="button"
       role="option"
       tabindex="-1"
@@ -33,14 +36,15 @@ export function mentionPanel(
       class="list-row mention-option kind-${kind}"
       aria-selected=${index === selection}
       data-mention-path=${path}
-      @click=${() => choose(path)}
+      @click=${() => choose(entry)}
     >
       <i class="ti ${icons[kind]}" aria-hidden="true"></i>
       <span class="mention-label">${label}</span>
       ${kind === "command" ? html`<code>${path}</code>` : null}
       <span class="mention-detail">${detail}</span>
-      <small>${t(kind)}</small>
+      <small>${t(scope === undefined || scope === "system" ? kind : scope)}</small>
     </button>`;
+  };
   return html`<header>
       <span id="composer-mention-title">${t(trigger === "/" ? "slashTitle" : "mentionPanelTitle")}</span>
       <code id="composer-mention-query">${trigger}${query}</code>

@@ -1,9 +1,32 @@
 import { expect, test } from "vitest";
+import { page } from "vitest/browser";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
-import { openComposer } from "../composer.fixture.ts";
+import { state } from "../../shell/state.ts";
+import { openComposer, skill } from "../composer.fixture.ts";
 import { setComposerText } from "../editing/composer-text.ts";
 import { refreshMentions } from "./mentions.ts";
+
+test("of two skills with one name, the chosen one is bound", async () => {
+  openComposer();
+  const named = { name: "Review", commandHint: "$review" };
+  const [project, own] = [
+    skill("project", { ...named, scope: "workspace", status: "disabled" }),
+    skill("own", { ...named, scope: "personal" }),
+  ];
+  state.skillRegistry = { skills: [project, own], lastUpdatedAt: "" };
+  setComposerText("/rev");
+  await refreshMentions();
+  await page.getByRole("option", { name: /个人技能/ }).click();
+  expect(state.activeComposerSkillId).toBe("own");
+
+  state.skillRegistry = { skills: [{ ...project, status: "enabled" }, own], lastUpdatedAt: "" };
+  setComposerText("/rev");
+  await refreshMentions();
+  await expect.element(page.getByRole("option", { name: /工作区技能/ })).toBeVisible();
+  await page.getByRole("option", { name: /个人技能/ }).click();
+  expect(state.activeComposerSkillId).toBe("own");
+});
 
 test("a late answer for fewer letters doesn't replace the files found for more", async () => {
   const answers: Record<string, PromiseWithResolvers<string[]>> = {};

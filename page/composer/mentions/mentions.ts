@@ -1,9 +1,8 @@
 // The panel that follows "@" and "/" in the composer: what it lists, its keys, and what a choice writes.
 
 import { render as draw } from "lit-html";
-import { findSkillByInvocationToken } from "../../../shared/skills/skill-lookup.ts";
 import { createLatestOnlyGuard } from "../../controls/latest-only.ts";
-import { COMMAND_SURFACE_ACTIONS, findCommandSurfaceAction } from "../../shell/chrome/palette/slash-commands.ts";
+import { COMMAND_SURFACE_ACTIONS } from "../../shell/chrome/palette/slash-commands.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
@@ -102,25 +101,22 @@ function placePanel(panel: HTMLElement): void {
   Object.assign(panel.style, { top: "", bottom: "" }, inPixels(roomierSide(card, availableBounds(panel))));
 }
 
-export function insertComposerMention(path: string): void {
+export function insertComposerMention({ key, path, kind }: MentionEntry): void {
   const context = composerMentionContext();
   if (!context) return;
   const text = getComposerText();
   const [before, after] = [text.slice(0, context.start), text.slice(context.end)];
-  const skill = findSkillByInvocationToken(registeredSkills(), path);
   if (context.trigger === "@") {
     const written = before + fileReference(path);
     setComposerText(written + after, written.length);
     rememberMentionPaths([path], MAX_RECENT_PATHS);
-  } else if (findCommandSurfaceAction(path)) {
+  } else if (kind === "command") {
     const written = `${before}${path} `.trimStart();
     bindComposerSkill(null);
     setComposerText(written + after, written.length);
-  } else if (skill) {
-    bindComposerSkill(skill.id);
-    setComposerText((before + after).trimStart(), 0);
   } else {
-    return;
+    bindComposerSkill(key);
+    setComposerText((before + after).trimStart(), 0);
   }
   closeComposerMentions();
   render();
@@ -137,7 +133,7 @@ export function handleMentionKey({ key, ctrlKey, metaKey }: KeyboardEvent): bool
   const selected = entries[state.composerMentionSelection] ?? entries[0];
   if (!selected) return false;
   if (key === "Enter" && !ctrlKey && !metaKey) {
-    insertComposerMention(selected.path);
+    insertComposerMention(selected);
     return true;
   }
   const step = { ArrowDown: 1, ArrowUp: -1 }[key];

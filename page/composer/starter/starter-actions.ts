@@ -1,6 +1,6 @@
 // What a card does to the page: it writes a prompt, opens an app, or routes the draft to the image creator.
 import { PLUGIN_IDS } from "../../../shared/skills/plugin-ids.ts";
-import { findSkillByInvocationToken, isConversationSkill } from "../../../shared/skills/skill-lookup.ts";
+import { findSkillByInvocationToken } from "../../../shared/skills/skill-lookup.ts";
 import { openCapabilityHubPlugin, openChinaChannelPanel } from "../../capabilities/catalog/open-plugin.ts";
 import { SOCIAL_SOURCE_PLUGIN_IDS } from "../../capabilities/catalog/social-source-entry.ts";
 import { setRuntimeError, showToast } from "../../shell/notices.ts";
@@ -10,7 +10,7 @@ import { isComposerBusy } from "../../shell/turns/composer-mode.ts";
 import { getComposerText, setComposerText } from "../editing/composer-text.ts";
 import { closeComposerMentions } from "../mentions/mention-state.ts";
 import { neighbours } from "../neighbours.ts";
-import { registeredSkills } from "../skills/active-skill.ts";
+import { conversationSkills } from "../skills/active-skill.ts";
 import type { StarterPlugin, ThreadStarterAction } from "./catalog/records.ts";
 import { bindStarterSkill, canWriteDraft, writeStarterDraft } from "./starter-draft.ts";
 import { t } from "./texts.ts";
@@ -29,8 +29,8 @@ export function applyThreadStarterAction(action: ThreadStarterAction): boolean {
     return true;
   }
   const token = action.kind === "prompt" && action.skillToken;
-  const skill = token ? findSkillByInvocationToken(registeredSkills(), token) : null;
-  if (token && !(skill && isConversationSkill(skill))) {
+  const skill = token ? findSkillByInvocationToken(conversationSkills(), token) : null;
+  if (token && !skill) {
     showToast(t("skillUnavailable"));
     return false;
   }
