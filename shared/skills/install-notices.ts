@@ -6,6 +6,10 @@ const installNotices = {
     "zh-CN": "包含脚本；安装不会执行脚本，运行环境需另行核对。",
     "en-US": "It has scripts. Installing doesn't run them, and their runtime is checked separately.",
   },
+  edited: {
+    "zh-CN": "这个技能在安装后被改动过；更新会覆盖这些改动。",
+    "en-US": "This skill was changed after it was installed. The update replaces the changes.",
+  },
   systemName: { "zh-CN": "该名称属于系统技能。", "en-US": "A built-in skill has this name." },
   exists: {
     "zh-CN": "同名技能已存在，请选择更新该技能。",

@@ -42,12 +42,16 @@ export class SkillPackageTamperedError extends Error {
   }
 }
 
+/** What was installed into the folder. The user may have edited it since. */
+export async function readInstalledManifest(folder: string): Promise<SkillInstallManifest> {
+  const manifest = await readLibraryJson(folder, join(folder, MANIFEST_FILE));
+  if (isSkillInstallManifest(manifest) && manifest.slug === basename(folder)) return manifest;
+  throw new Error("SKILL_MANIFEST_INVALID");
+}
+
 /** Returns the manifest of an installed package after reading the whole folder again to prove it untouched. */
 export async function readManifest(folder: string): Promise<SkillInstallManifest> {
-  const manifest = await readLibraryJson(folder, join(folder, MANIFEST_FILE));
-  if (!isSkillInstallManifest(manifest) || manifest.slug !== basename(folder))
-    throw new Error("SKILL_MANIFEST_INVALID");
-
+  const manifest = await readInstalledManifest(folder);
   const { identity, files, runtimeRequirements } = await readSkillPackage({ kind: "directory", path: folder });
   const isIntact =
     isSamePackage(identity, manifest.identity) &&

@@ -2,8 +2,9 @@ import { randomUUID } from "node:crypto";
 import { join, resolve } from "node:path";
 import { type InstallNotice, installNotice } from "../../../shared/skills/install-notices.ts";
 import type { SkillInstallPreview } from "../../../shared/skills/skill-install.ts";
+import { isSamePackage } from "../../../shared/skills/skill-package.ts";
 import type { SkillRegistry, SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
-import { readManifest, type SkillInstallManifest } from "../library/manifest.ts";
+import { readInstalledManifest } from "../library/manifest.ts";
 import { MARKDOWN_FILE } from "../packages/package-content.ts";
 import { exists } from "../packages/package-paths.ts";
 import { readSkillPackage, type SkillPackage, type SkillPackageSource } from "../packages/read-package.ts";
@@ -14,7 +15,7 @@ import { isTrustedRoot, type SkillServiceOptions, type SkillTarget } from "./ser
 export interface SkillInstallPlan {
   preview: SkillInstallPreview;
   source: SkillPackageSource;
-  /** Of the managed package that was at the target when the plan was made. */
+  /** Of what was at the target when the plan was made. */
   beforeDigest: string | null;
 }
 
@@ -38,8 +39,8 @@ export async function planInstall(options: SkillServiceOptions, request: PlanReq
   const registry = options.refresh();
   const entry = findSkill(registry, skillId);
   const isOccupied = entry !== undefined || (await exists(targetPath));
-  // Why the folder can't be verified doesn't matter: it is a conflict.
-  const installed = isOccupied ? await readManifest(targetPath).catch(() => null) : null;
+  // Why the folder can't be read doesn't matter: it is a conflict.
+  const installed = isOccupied ? await readInstalled(targetPath).catch(() => null) : null;
 
   const preview: SkillInstallPreview = {
     planId: randomUUID(),
@@ -55,7 +56,7 @@ export async function planInstall(options: SkillServiceOptions, request: PlanReq
     fileCount: files.length,
     totalBytes: files.reduce((sum, { bytes }) => sum + bytes, 0),
     files,
-    warnings,
+    warnings: installed?.isEdited ? [...warnings, installNotice("edited")] : warnings,
     conflicts: conflictsOf(request, skillPackage, { skillId, registry, isOccupied, installed }),
     needsEnable: enable && entry?.status === "disabled",
     runtimeRequirements,
@@ -63,11 +64,18 @@ export async function planInstall(options: SkillServiceOptions, request: PlanReq
   return { preview, source: structuredClone(source), beforeDigest: installed?.identity.digest ?? null };
 }
 
+/** What the folder holds now, which the user may have edited since it was installed. */
+async function readInstalled(path: string): Promise<SkillPackage & { isEdited: boolean }> {
+  const { identity } = await readInstalledManifest(path);
+  const found = await readSkillPackage({ kind: "directory", path });
+  return { ...found, isEdited: !isSamePackage(found.identity, identity) };
+}
+
 interface Destination {
   skillId: string;
   registry: SkillRegistry;
   isOccupied: boolean;
-  installed: SkillInstallManifest | null;
+  installed: SkillPackage | null;
 }
 
 function conflictsOf(

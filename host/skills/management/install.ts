@@ -55,8 +55,8 @@ export async function applyOnce(
     beforeRegistry,
     signal,
     async validateCurrent() {
-      const digest = (await exists(targetPath)) ? (await readManifest(targetPath)).identity.digest : null;
-      if (digest !== beforeDigest) throw new Error("SKILL_TARGET_CHANGED");
+      const found = (await exists(targetPath)) && (await readSkillPackage({ kind: "directory", path: targetPath }));
+      if ((found ? found.identity.digest : null) !== beforeDigest) throw new Error("SKILL_TARGET_CHANGED");
     },
     async commit() {
       await readManifest(targetPath);

@@ -9,7 +9,8 @@ import { oneLine } from "../../../shared/text/one-line.ts";
 import { textReader } from "../../../shared/text/texts.ts";
 import { shorten } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { findSkill } from "../registry/skill-entries.ts";
+import { readManifest } from "../library/manifest.ts";
+import { findSkill, packageFolderOf } from "../registry/skill-entries.ts";
 import { ExpiringMap } from "./expiring-map.ts";
 import {
   applySkillInstall,
@@ -37,6 +38,10 @@ const texts = {
   sourceStays: {
     "zh-CN": "仅移除Corvanta受管副本；原始导入源保留。",
     "en-US": "Only Corvanta's copy is removed. The folder or ZIP that you imported stays.",
+  },
+  onlyCopy: {
+    "zh-CN": "这个技能是在这里编写或修改的，没有其他副本。",
+    "en-US": "This skill was written or changed here, so there is no other copy of it.",
   },
 };
 
@@ -114,9 +119,15 @@ export function createSkillManagementController(
       const { skillId, requestId } = request;
       return once(requestId, { kind: "remove", skillId }, async () => {
         const skill = findSkill(host.getSkillRegistry(), skillId);
-        if (skill?.management !== "managed") throw new Error("SKILL_NOT_MANAGED");
-        await requireConfirmation(t("remove"), [skill.name, t("sourceStays")]);
-        return removeSkill(host, request, authorizeSkillUiRemoval(host, skillId));
+        const folder = skill?.management === "managed" && packageFolderOf(skill);
+        if (!folder) throw new Error("SKILL_NOT_MANAGED");
+        // One that was edited can't be proven to be what was imported.
+        const isImported = await readManifest(folder).then(
+          ({ sourceKind }) => sourceKind !== "draft",
+          () => false,
+        );
+        await requireConfirmation(t("remove"), [skill.name, t(isImported ? "sourceStays" : "onlyCopy")]);
+        return removeSkill(host, request, await authorizeSkillUiRemoval(host, skillId));
       });
     },
   };

@@ -187,11 +187,31 @@ test("a removal that stumbles after its commit still counts as removed", async (
   expect((await remove(skillId)).status).toBe("removed");
 });
 
-test("a stray file keeps a package from being removed, and is named", async () => {
-  const { install, remove, folder } = openLibrary();
+test("a skill that the user has edited can be updated and removed, once they know what goes with it", async () => {
+  const { host, install, remove, folder, user, skill } = openLibrary();
+  host.preferences = { ...host.preferences, language: "en-US" };
   await install(report());
-  writeFileSync(join(folder, "notes.txt"), "");
-  await expect(remove(skillId)).rejects.toThrow("SKILL_PACKAGE_TAMPERED: notes.txt");
+  const edit = () => {
+    writeFileSync(join(folder, "SKILL.md"), skillText("Edited"));
+    writeFileSync(join(folder, "notes.txt"), "");
+    host.updateSkillRegistry(host.skillRegistry);
+  };
+  edit();
+  expect((await install(report("New"), replacing)).status).toBe("updated");
+  expect(user.asked.at(-1)).toContain("The update replaces the changes.");
+  expect([skill()?.skillMarkdown, existsSync(join(folder, "notes.txt"))]).toEqual([skillText("New"), false]);
+
+  edit();
+  expect((await remove(skillId)).status).toBe("removed");
+  expect(user.asked.at(-1)).toContain("there is no other copy");
+});
+
+test("whoever uninstalls a skill that was written here is told that it is the only copy", async () => {
+  const { requests, apply, remove, user } = openLibrary();
+  const source = { kind: "draft" as const, markdown: skillText() };
+  await apply(await requests.previewSkillInstall({ source, scope: "personal" }));
+  await remove(skillId);
+  expect(user.asked.at(-1)).toContain("没有其他副本");
 });
 
 test("what a file manager leaves in a package is neither installed nor in the way of its removal", async () => {

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { dirname, resolve } from "node:path";
 import type { SkillRemoveReceipt } from "../../../shared/skills/skill-receipts.ts";
-import { readManifest } from "../library/manifest.ts";
+import { readInstalledManifest } from "../library/manifest.ts";
 import { readSkillReceipt, writeSkillReceipt } from "../library/receipts.ts";
 import { mutateSkillDirectory } from "../library/transaction.ts";
 import { assertSkillTree } from "../packages/package-paths.ts";
@@ -32,7 +32,7 @@ export async function removeOnce(
   const root = dirname(targetPath);
   if (!isTrustedRoot(options, root)) throw new Error("SKILL_TARGET_ROOT_UNTRUSTED");
   await assertSkillTree(root, targetPath);
-  const { slug, identity } = await readManifest(targetPath);
+  const { slug, identity } = await readInstalledManifest(targetPath);
   const isCovered = resolve(authority.targetPath) === targetPath && identity.digest === digest;
   if (!isCovered || !options.validateRemoval(authority)) throw new Error("SKILL_AUTHORITY_MISMATCH");
 
@@ -47,7 +47,7 @@ export async function removeOnce(
     beforeRegistry,
     signal,
     async validateCurrent() {
-      if ((await readManifest(targetPath)).identity.digest !== digest) throw new Error("SKILL_TARGET_CHANGED");
+      if ((await readInstalledManifest(targetPath)).identity.digest !== digest) throw new Error("SKILL_TARGET_CHANGED");
     },
     async commit(): Promise<SkillRemoveReceipt> {
       const snapshot = options.refresh();

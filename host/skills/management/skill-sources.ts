@@ -15,6 +15,7 @@ import {
 } from "../../../shared/skills/skill-install.ts";
 import type { SkillInstallReceipt, SkillRemoveReceipt } from "../../../shared/skills/skill-receipts.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { readInstalledManifest } from "../library/manifest.ts";
 import type { SkillPackageSource } from "../packages/read-package.ts";
 import { findSkill, packageFolderOf } from "../registry/skill-entries.ts";
 import { skillTarget } from "../registry/skill-roots.ts";
@@ -76,11 +77,15 @@ export async function applySkillInstall(
 }
 
 /** To be called once the user has confirmed the removal. */
-export function authorizeSkillUiRemoval(host: CorvantaBackendHost, skillId: string): SkillRemovalAuthority {
+export async function authorizeSkillUiRemoval(
+  host: CorvantaBackendHost,
+  skillId: string,
+): Promise<SkillRemovalAuthority> {
   const skill = findSkill(host.skillRegistry, skillId);
   const targetPath = skill?.management === "managed" && packageFolderOf(skill);
-  if (!targetPath || !skill.packageIdentity) throw new Error("SKILL_NOT_MANAGED");
-  const removal = { skillId, targetPath, digest: skill.packageIdentity.digest };
+  if (!targetPath) throw new Error("SKILL_NOT_MANAGED");
+  const { digest } = (await readInstalledManifest(targetPath)).identity;
+  const removal = { skillId, targetPath, digest };
   return { kind: "ui-removal", confirmationId: storeConfirmation(host, frozenRemoval(removal)), ...removal };
 }
 

@@ -26,13 +26,21 @@ export function inspectInstalledSkillMetadata(path: string, markdownBytes: Uint8
     const manifest = SkillInstallManifest.parse(readJson(join(folder, MANIFEST_FILE), MAX_MANIFEST_BYTES));
     const install = loadedInstallOf(receiptPath(dirname(folder), manifest.requestId));
     const isManaged =
-      manifest.files.some((file) => file.path === MARKDOWN_FILE && file.sha256 === skillSha256(markdownBytes)) &&
       install?.operationId === manifest.operationId &&
       resolve(install.targetPath) === folder &&
       isSamePackage(install.identity, manifest.identity);
     if (!isManaged) return external;
     const { identity: packageIdentity, runtimeRequirements } = manifest;
-    return { management: "managed", removable: true, packageIdentity, runtimeRequirements };
+    // What the user has edited is no longer the package, but still a skill that they can use, update and remove.
+    const isEdited = !manifest.files.some(
+      (file) => file.path === MARKDOWN_FILE && file.sha256 === skillSha256(markdownBytes),
+    );
+    return {
+      management: "managed",
+      removable: true,
+      runtimeRequirements,
+      ...(!isEdited && { packageIdentity }),
+    };
   } catch {
     // Without a readable manifest and receipt the folder is somebody else's.
     return external;

@@ -87,13 +87,13 @@ test("only the user's choices are taken from stored entries", () => {
   ]);
 });
 
-test("a switch lasts over a restart, and an edited package is no longer managed", async () => {
+test("a switch lasts over a restart, and an edited package is no longer the one that was installed", async () => {
   const host = createTestHost();
   const { skillId, targetPath } = await openSkillScreens(host).install(folderWith({ "SKILL.md": skillText() }));
   await setSkillStatus(host, skillId, "disabled");
   writeFileSync(join(targetPath, "SKILL.md"), skillText("Edited"));
   const skill = findSkill(createTestHost(host.storageRoot).skillRegistry, skillId);
-  expect(skill).toMatchObject({ status: "disabled", management: "external", removable: false });
+  expect(skill).toMatchObject({ status: "disabled", management: "managed", removable: true });
   expect(skill).not.toHaveProperty("packageIdentity");
 });
 
