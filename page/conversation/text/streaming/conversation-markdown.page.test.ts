@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { renderConversationMarkdownInto } from "./conversation-markdown.ts";
 import { reconcileContent } from "./reconcile-content.ts";
+import { highlightConversationSkills } from "./skill-chips.ts";
 
 const root = document.documentElement;
 let container: HTMLElement;
@@ -124,6 +125,15 @@ test("names and command words of skills become chips, but not inside words, code
   expect(chips.map((chip) => [chip.dataset.skillId, chip.textContent])).toEqual(
     Array(3).fill(["skill-1", "PDF tools"]),
   );
+});
+
+test("a note of the application shows the command that it advises as it is typed", () => {
+  container.innerHTML = `<aside class="block-callout">Type /pdf to open PDF tools.</aside>`;
+  highlightConversationSkills(container, skills);
+  expect([container.querySelector("code")?.textContent, container.querySelectorAll("[data-skill-id]").length]).toEqual([
+    "/pdf",
+    1,
+  ]);
 });
 
 test("a container shows the whole text again when its content or the skills have changed meanwhile", () => {

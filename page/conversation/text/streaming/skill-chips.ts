@@ -23,11 +23,14 @@ export function highlightConversationSkills(container: Element, skills: readonly
 
   for (const node of textNodesOf(container)) {
     const pieces: (string | Element)[] = [];
+    // The application's own notes name a command for the user to type.
+    const isAdvice = node.parentElement?.closest(".block-callout");
     let written = 0;
     for (const { 0: match, index } of node.data.matchAll(pattern)) {
       const skill = byAlias.get(match.toLowerCase());
       if (!skill) continue;
-      pieces.push(node.data.slice(written, index), createSkillChip(skill));
+      const shown = isAdvice && /^[/$]/.test(match) ? createCode(match) : createSkillChip(skill);
+      pieces.push(node.data.slice(written, index), shown);
       written = index + match.length;
     }
     if (pieces.length === 0 || node.parentElement?.closest(skipped)) continue;
@@ -42,6 +45,12 @@ function aliasesOf({ id, name, commandHint }: SkillRecord): string[] {
 }
 
 const escapeForPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/-]/g, "\\$&");
+
+function createCode(text: string): HTMLElement {
+  const code = document.createElement("code");
+  code.textContent = text;
+  return code;
+}
 
 function createSkillChip({ id, name }: SkillRecord): HTMLElement {
   const icon = document.createElement("i");
