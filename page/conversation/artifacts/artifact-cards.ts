@@ -4,6 +4,7 @@ import type { ExecutionArtifact } from "../../../shared/agent/execution-record.t
 import { displayNameForPath } from "../../../shared/paths.ts";
 import { cloudflarePublishSourceForArtifact, isHtmlArtifactPath } from "../../../shared/publishing/publish-source.ts";
 import { isVideoCorvantaArtifactReference, RENDERED_CLIP_PREFIX } from "../../../shared/video/artifact-reference.ts";
+import { VIDEO_REELMARK_PREVIEW_FRAME_RATIO } from "../../../shared/video/catalog/style.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { type Attributes, button, type Child, classes, element, icon } from "../element.ts";
@@ -89,7 +90,22 @@ function clipCard(file: CardFile): HTMLElement {
   const src = RENDERED_CLIP_PREFIX + file.path;
   const player = element("video", { src, controls: true, preload: "metadata", playsinline: true });
   player.addEventListener("error", () => player.remove());
+  restAtTellingFrame(player);
   return element("div", "artifact-clip-card", player, fileCard(file));
+}
+
+/** Many clips begin on bare ground, so until it plays the player shows the moment for which they are composed. */
+function restAtTellingFrame(player: HTMLVideoElement): void {
+  const moment = () => player.duration * VIDEO_REELMARK_PREVIEW_FRAME_RATIO;
+  function rest(): void {
+    player.currentTime = moment();
+  }
+  function playFromStart(): void {
+    // The user may have sought another place.
+    if (Math.abs(player.currentTime - moment()) < 0.05) player.currentTime = 0;
+  }
+  player.addEventListener("loadedmetadata", rest, { once: true });
+  player.addEventListener("play", playFromStart, { once: true });
 }
 
 function projectCard({ rootPath, displayName, publishPath, files }: ProjectGroup<ArtifactFile>): HTMLElement {
