@@ -56,3 +56,17 @@ test("the last video's content comes back, without a picture that is no longer a
   const without = firstDraft(key, schema, envelopeOf("做一个片头"), last);
   expect(without.fields).toMatchObject([{ value: "木禾" }, {}, { attachmentId: null }, {}]);
 });
+
+test.each<[wish: string, title: string, subtitle: string]>([
+  ["把标题改成“冬日暖饮”，背景再亮一点", "冬日暖饮", "一口入秋"],
+  ["标题改成新年快乐，副标题换成暖到心里", "新年快乐", "暖到心里"],
+  ["title to Black Friday", "Black Friday", "一口入秋"],
+  ["Change the title to „Größte Prägung“", "Größte Prägung", "一口入秋"],
+  ["change the subtitle to Since 1998 and make it faster", "木禾咖啡", "Since 1998"],
+  ["标题改成红色，title to a dark blue, and the text is too small", "木禾咖啡", "一口入秋"],
+  ["make it faster, in a darker blue for our Winter Sale", "木禾咖啡", "一口入秋"],
+])("a finished clip takes over %s, and keeps its other texts", (wish, title, subtitle) => {
+  const envelope = envelopeOf("为「木禾咖啡」做一个片头，口号是“一口入秋”");
+  const last = freezeClipCustomizationSpec(firstDraft(key, schema, envelope), schema);
+  expect(textsOf(firstDraft(key, schema, envelopeOf(wish), last, wish).fields)).toEqual([title, subtitle]);
+});

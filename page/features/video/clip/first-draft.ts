@@ -6,7 +6,7 @@ import type {
 } from "../../../../shared/video/clip-customization/spec.ts";
 import { isBound, type VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import { type ClipCustomizationDraft, createClipCustomizationDraft, replaceField } from "./draft.ts";
-import { withFirstValues } from "./first-values.ts";
+import { withFirstValues, withWishedTexts } from "./first-values.ts";
 import { updateClipCustomizationField } from "./update-field.ts";
 
 const contentIssues: ReadonlySet<ClipCustomizationIssueCode> = new Set([
@@ -16,23 +16,23 @@ const contentIssues: ReadonlySet<ClipCustomizationIssueCode> = new Set([
   "invalid_number",
 ]);
 
-/** The content with which the user begins: that of the thread's last video in this style, or what the context says. */
+/**
+ * The content with which the user begins: what the context says, or that of the thread's last video in this style, with
+ * the changes that `wish` asks for.
+ */
 export function firstDraft(
   styleKey: string,
   schema: ClipCustomizationSchema,
   envelope: VideoCorvantaContextEnvelope | undefined,
   last?: ClipCustomizationSpec,
+  wish = "",
 ): ClipCustomizationDraft {
   const materials = (envelope?.attachments ?? []).filter(isBound);
   const fresh = createClipCustomizationDraft(styleKey, schema);
   if (last?.styleKey === styleKey) {
     const held = new Set(materials.map(({ attachmentId }) => attachmentId));
-    const restored = last.fields.reduce(
-      (draft, field) => replaceField(draft, schema, withHeldPictures(field, held)),
-      fresh,
-    );
-    // A style may have changed since. A text that is too long or missing is the user's to mend.
-    if (restored.validation.issueCodes.every((code) => contentIssues.has(code))) return restored;
+    const fields = last.fields.map((field) => [field.fieldId, withHeldPictures(field, held)] as const);
+    return withWishedTexts(withFittingFields(fresh, schema, new Map(fields)), schema, wish);
   }
   const logo = materials.find(({ role }) => role === "logo");
   const withLogo = schema.fields.reduce(
@@ -43,7 +43,10 @@ export function firstDraft(
   return withFirstValues(withLogo, schema, envelope);
 }
 
-/** Takes over what was filled in for another style, as far as this one has room for it. */
+/**
+ * Takes over what was filled in for another style, or for this one before it changed, as far as there is room for it. A
+ * text that is too long or missing is the user's to mend.
+ */
 export function withFittingFields(
   draft: ClipCustomizationDraft,
   schema: ClipCustomizationSchema,

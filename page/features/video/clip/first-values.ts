@@ -5,9 +5,9 @@ import { withoutMentions } from "../hand-off/mentioned-files.ts";
 import type { ClipCustomizationDraft } from "./draft.ts";
 import { updateClipCustomizationField } from "./update-field.ts";
 
-const QUOTED = `[「『【“"《](?<name>[^「」『』【】“”"《》]{1,40})[」』】”"》]`;
+const QUOTED = `[「『【“„"《](?<name>[^「」『』【】“”„"《》]{1,40})[」』】”“"》]`;
 const unquoted = (most: number) =>
-  String.raw`(?<name>[^\s，。！？；、,.!?;:：「『【“"《][^，。！？；、,!?;\n「『【“"《]{1,${most}}?)(?=[，。！？；、,.!?;\n]|$| (?:and (?:we|i|our)|who|which|that) |\s\S{1,8}[：:])`;
+  String.raw`(?<name>[^\s，。！？；、,.!?;:：「『【“"《][^，。！？；、,!?;\n「『【“"《]{1,${most}}?)(?=[，。！？；、,.!?;\n]|$| (?:and (?:we|i|our|make|change|use|keep|add|put|set|let)|who|which|that) |\s\S{1,8}[：:])`;
 const LETTERS = String.raw`(?:[\p{Script=Latin}\d&-]|['’](?=\p{Lu}))*`;
 /** Words that begin with capitals. Needs a rule that tells them from small letters. */
 const CAPITALS = String.raw`(?<name>\p{Lu}${LETTERS}(?:\s+(?:(?:&|and|of)\s+)?\p{Lu}${LETTERS})*)`;
@@ -79,6 +79,39 @@ function nameOfLogo(file: string): string {
         ),
     );
   return words.map((word) => word.replace(/^[a-z]/, (letter) => letter.toUpperCase())).join(" ");
+}
+
+/** Between the name of a text and what it shall say from now on, but not how it shall look. */
+const BECOMES =
+  "(?:改成|改为|换成|换为|变成|替换为|：|:|→|->| to| into| should (?:say|read))\\s*(?!(?:" +
+  "(?:the |a )?(?:(?:dark|light|bright)(?:er)? )?(?:white|black|red|blue|green|yellow|orange|purple|pink|gr[ae]y|gold|silver|bold|bigger|larger|smaller|left|right|top|bottom|cent(?:er|re))|" +
+  "[深浅亮暗大]?(?:[红橙黄绿青蓝紫粉白黑灰金银]色?|一[点些])" +
+  ")(?:[，。,.!]| and |$))";
+
+const changes = {
+  title: [
+    rule(HEADLINE, '[^「『【“„"《，。,.]{0,12}', QUOTED),
+    rule("(?:标题|片名|headline|title)", BECOMES, unquoted(40)),
+  ],
+  subtitle: [rule(SLOGAN, '[^「『【“„"《，。,.]{0,12}', QUOTED), rule(SLOGAN, BECOMES, unquoted(40))],
+};
+
+/** Changes a clip that is there already in the texts that the wish names, and in no other. */
+export function withWishedTexts(
+  draft: ClipCustomizationDraft,
+  schema: ClipCustomizationSchema,
+  wish: string,
+): ClipCustomizationDraft {
+  let changed = draft;
+  let rest = wish;
+  // The subtitle first, whose name also holds that of the title.
+  for (const fieldId of ["subtitle", "title"] as const) {
+    const found = changes[fieldId].flatMap((one) => [...rest.matchAll(one)])[0];
+    if (!found || !schema.fields.some((field) => field.fieldId === fieldId && field.kind === "text")) continue;
+    changed = updateClipCustomizationField(changed, schema, fieldId, found.groups!.name!.trim());
+    rest = rest.replace(found[0], "");
+  }
+  return changed;
 }
 
 const isChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);

@@ -23,7 +23,9 @@ export function beginCustomization(workbench: Workbench): void {
     // The user has just confirmed this style with the present context in view.
     renewEvidence(state);
     const schema = schemaOf(style);
-    const first = firstDraft(style.key, schema, state.contextEnvelope, state.lastClip);
+    // What is still being filled in already holds the wish, and perhaps another text that was typed since.
+    const wish = state.resumes ? "" : state.intent;
+    const first = firstDraft(style.key, schema, state.contextEnvelope, state.lastClip, wish);
     state.customizationDraft = withFittingFields(first, schema, state.editedFields);
     state.customizationAssist = undefined;
     state.refreshNotice = "";
