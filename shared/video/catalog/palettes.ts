@@ -9,7 +9,8 @@ export interface Palette {
 
 const onDark = ["#7C8CFF", "#38D0FF", "#9BE870", "#FFD43B", "#FF8A4C", "#FF6FB5"];
 const onLight = ["#2F5BFF", "#5B3DF5", "#0B8F63", "#E8502E", "#D92B5A", "#B8740A"];
-const onColour = ["#FFD43B", "#9BE870", "#A8E6FF", "#FFC2DA", "#1D1310"];
+const onBlue = ["#FFD43B", "#9BE870", "#A8E6FF", "#FFC2DA"];
+const onRed = [...onBlue, "#1D1310"];
 
 const palettes = {
   night: [onDark, "#0B0D14", "#1A1E2E", "#F4F5FA", "#7C8CFF", "#4DE3C1"],
@@ -17,8 +18,8 @@ const palettes = {
   forest: [onDark, "#0C2B24", "#164237", "#EEF7EC", "#9BE870", "#FFC857"],
   plum: [onDark, "#1E0F33", "#331D57", "#FAF2FF", "#FF6FB5", "#FFB454"],
   ocean: [onDark, "#06202F", "#0F384D", "#EAF8FF", "#38D0FF", "#FFB86B"],
-  cobalt: [onColour, "#1F3DE0", "#1329A8", "#FFFFFF", "#FFD43B", "#FF9EC4"],
-  ember: [onColour, "#EE4E2A", "#B93214", "#FFF6EA", "#FFD43B", "#2A1410"],
+  cobalt: [onBlue, "#1F3DE0", "#1329A8", "#FFFFFF", "#FFD43B", "#FF9EC4"],
+  ember: [onRed, "#EE4E2A", "#B93214", "#FFF6EA", "#FFD43B", "#2A1410"],
   sun: [onLight, "#FFD43B", "#FFF6D6", "#1A1708", "#E5382B", "#1F3DE0"],
   paper: [onLight, "#F2ECDF", "#FFFDF8", "#1D1B18", "#E8502E", "#2447D6"],
   snow: [onLight, "#E9EDF4", "#FFFFFF", "#10141F", "#2F5BFF", "#FF8A4C"],

@@ -9,10 +9,14 @@ export interface TextBound {
 /** The narrowest that `widthOf` takes a character for. */
 export const NARROWEST = 0.6;
 
+const WIDE = /[\p{Lu}mwжмфшщыюд%@]/u;
+const segmenter = new Intl.Segmenter();
+
 /** The rough width of a text in units of its height, as the scenes reckon it. */
 export function widthOf(text: string): number {
   let width = 0;
-  for (const letter of text) width += letter > "\u2E7F" ? 1 : /[A-Zmw%@]/.test(letter) ? 0.76 : NARROWEST;
+  for (const { segment } of segmenter.segment(text))
+    width += segment > "\u2E7F" ? 1 : WIDE.test(segment) ? 0.76 : NARROWEST;
   return width;
 }
 

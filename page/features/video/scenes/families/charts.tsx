@@ -1,5 +1,5 @@
 import { type Clip, tone, useClip } from "../kit/clip.tsx";
-import { Rise, Text } from "../kit/lettering.tsx";
+import { lettersOf, Rise, Text } from "../kit/lettering.tsx";
 import {
   blend,
   clamp,
@@ -109,7 +109,7 @@ export function BarRace({ t, c, title, data }: Clip) {
 }
 
 export function OdometerDigitRoll({ t, c, title, subtitle }: Clip) {
-  const signs = [...title];
+  const signs = lettersOf(title);
   const w = Math.min(230, 1700 / signs.length);
   return (
     <>

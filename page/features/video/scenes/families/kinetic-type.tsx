@@ -1,5 +1,5 @@
 import { type Clip, SERIF, tone } from "../kit/clip.tsx";
-import { ems, extruded, fitted, outlined, painted, Rise, Text } from "../kit/lettering.tsx";
+import { ems, extruded, fitted, lettersOf, outlined, painted, Rise, Text } from "../kit/lettering.tsx";
 import {
   ease,
   fade,
@@ -176,7 +176,7 @@ export function OutlineWordFill({ t, c, title }: Clip) {
 }
 
 export function TextOnPath({ t, c, title }: Clip) {
-  const letters = [...title];
+  const letters = lettersOf(title);
   return (
     <>
       <Dot w={940} fill={c.accent} scale={pop(t, 0)} />

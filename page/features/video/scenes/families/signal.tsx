@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { type Clip, MONO, useClip } from "../kit/clip.tsx";
-import { Pill, Text } from "../kit/lettering.tsx";
+import { lettersOf, Pill, Text } from "../kit/lettering.tsx";
 import {
   blend,
   cell,
@@ -23,7 +23,7 @@ import { arc, Box, dotted, each, Path, ruled, times } from "../kit/shapes.tsx";
 const SIGNS = [..."#%&$@01<>?*=+XKZ"];
 
 const decoded = (text: string, share: number, t: number) =>
-  [...text]
+  lettersOf(text)
     .map((letter, i) => (i < share * text.length ? letter : pick(SIGNS, noise(i, Math.floor(t * 40)) * 16)))
     .join("");
 

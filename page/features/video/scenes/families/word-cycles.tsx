@@ -1,5 +1,5 @@
 import { type Clip, MONO, useClip } from "../kit/clip.tsx";
-import { ems, fitted, Rise, Text } from "../kit/lettering.tsx";
+import { ems, fitted, lettersOf, Rise, Text } from "../kit/lettering.tsx";
 import { blend, cell, clamp, ease, fade, inkOn, mix, pick, spread, stepped, wave } from "../kit/motion.ts";
 import { Photo, Portrait } from "../kit/pictures.tsx";
 import { Box, Brackets, Card, Dot, each, type Place, Tick, times } from "../kit/shapes.tsx";
@@ -7,7 +7,7 @@ import { Box, Brackets, Card, Dot, each, type Place, Tick, times } from "../kit/
 /** A row of flaps that clatter until the moment `end`. */
 function Flaps({ text, w, end, color, ...place }: Place & { text: string; w: number; end: number; color: string }) {
   const { t, c } = useClip();
-  const letters = [...text];
+  const letters = lettersOf(text);
   return (
     <Box {...place}>
       {each(letters, (letter, i) => (

@@ -4,9 +4,16 @@ import { useClip } from "./clip.tsx";
 import { ease, inkOn } from "./motion.ts";
 import { each, type Place, placed } from "./shapes.tsx";
 
+const SEGMENTER = new Intl.Segmenter();
+
+/** The letters as a reader counts them: an accent or the parts of an emoji stay with theirs. */
+export const lettersOf = (text: string) => Array.from(SEGMENTER.segment(text), ({ segment }) => segment);
+
+const WIDE = /[\p{Lu}mwжмфшщыюд%@]/u;
+
 /** The rough width of a text, in units of its size. */
 export const ems = (text: string) =>
-  [...text].reduce((sum, letter) => sum + (letter > "\u2E7F" ? 1 : /[A-Zmw%@]/.test(letter) ? 0.76 : 0.6), 0);
+  lettersOf(text).reduce((sum, letter) => sum + (letter > "\u2E7F" ? 1 : WIDE.test(letter) ? 0.76 : 0.6), 0);
 
 export const fitted = (text: string, size: number, room: number) => Math.min(size, room / ems(text));
 
@@ -38,7 +45,7 @@ export function Text({
   letter,
   ...place
 }: TextProps) {
-  const letters = [...children];
+  const letters = lettersOf(children);
   const count = Math.ceil(letters.length * typed);
   const type = { fontSize: fitted(children, size, room), fontWeight: weight, fontFamily: font, color, lineHeight: 1.2 };
   return (
