@@ -25,12 +25,11 @@ const launcher = (program: string) => `${SCRIPT_HEAD}exec ${quoted(program)} "$@
 
 /**
  * A browser that is ended by a signal leaves its profile behind, so the script stays to remove it. It lets go of the
- * DevTools pipes, whose closing tells the caller that the browser has ended. The browser opens a socket in its temporary
- * folder, and a socket's path can't be long.
+ * DevTools pipes, whose closing tells the caller that the browser has ended.
  */
 const browserLauncher = (browser: string) => `${SCRIPT_HEAD}export PATH=/usr/bin:/bin
-profile=$(mktemp -d /tmp/XXXXXX || mktemp -d) || exit
-TMPDIR="$profile" MAC_CHROMIUM_TMPDIR="$profile" ${quoted(browser, ...LOCKED_BROWSER_SWITCHES)} --user-data-dir="$profile" "$@" &
+profile=$(mktemp -d) || exit
+TMPDIR="$profile" ${quoted(browser, ...LOCKED_BROWSER_SWITCHES)} --user-data-dir="$profile" "$@" &
 browser=$!
 exec 3>&- 4>&-
 trap 'kill -KILL $browser; wait $browser' TERM INT

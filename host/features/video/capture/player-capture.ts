@@ -63,7 +63,9 @@ export class ChromeCdpVideoCorvantaCapturePort {
     try {
       const args = ["--headless=new", "--remote-debugging-pipe", "--hide-scrollbars", url];
       const stdio: SpawnOptions["stdio"] = ["ignore", "ignore", "ignore", "pipe", "pipe"];
-      return this.#settings.spawn(this.#executable, args, { stdio, windowsHide: true });
+      // It opens a socket in the temporary folder, and a socket's path may hold only about a hundred characters.
+      const env = { ...process.env, TMPDIR: "/tmp" };
+      return this.#settings.spawn(this.#executable, args, { stdio, env, windowsHide: true });
     } catch (cause) {
       throw new Error("Chrome CDP capture could not start", { cause });
     }

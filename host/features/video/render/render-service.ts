@@ -113,11 +113,15 @@ export class VideoCorvantaRenderService {
     const { nodePath, driverPath, onProgress } = this.#dependencies;
     const targets = { render: [job.preview, job.mp4], retry_export: [job.mp4], retry_preview: [job.preview] };
     const parser = new NdjsonProgress(progress, onProgress);
-    const runtimeTemp = await mkdtemp(join(tmpdir(), "video-corvanta-runtime-"));
+    // The browser opens a socket there, whose path may hold only about a hundred characters.
+    const runtimeTemp = await mkdtemp("/tmp/vc-").catch(() => mkdtemp(join(tmpdir(), "vc-")));
     const command: ChildCommand = {
       file: nodePath,
       args: [driverPath, operation, project, ...targets[operation]],
-      env: { ...BARE_ENVIRONMENT, TEMP: runtimeTemp, TMP: runtimeTemp, TMPDIR: runtimeTemp },
+      env: {
+        ...BARE_ENVIRONMENT,
+        ...Object.fromEntries(["TEMP", "TMP", "TMPDIR", "MAC_CHROMIUM_TMPDIR"].map((name) => [name, runtimeTemp])),
+      },
       onStdout: (text) => parser.push(text),
     };
     try {
