@@ -19,7 +19,10 @@ export interface HostDesktop {
   /** Returns the index of the pressed button. */
   ask(options: QuestionDialogOptions): Promise<number>;
   /** While guards are set, the user's quit takes effect only if each returns true. A reason has one guard at a time. */
-  guardQuit(reason: "paid-work" | "recording" | "unsaved-edits", mayQuit: (() => Promise<boolean>) | null): void;
+  guardQuit(
+    reason: "paid-work" | "recording" | "running-work" | "unsaved-edits",
+    mayQuit: (() => Promise<boolean>) | null,
+  ): void;
   /** Opens an http or https address in the user's browser. These four return false when they could not. */
   openAddress(address: string): Promise<boolean>;
   /** Opens a file or folder with its default program. What that would run, such as a script, is only revealed. */

@@ -1,6 +1,7 @@
 // The running command of each session, for whoever has to end it or wait for it.
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { guardRunningWork } from "../../sessions/admission/ask-before-quit.ts";
 import type { RunIdentity } from "../results/run-record.ts";
 
 export interface ActiveCommandContext {
@@ -42,11 +43,13 @@ export function registerCommandChild(
   host.activeCommandContextBySession.set(sessionId, { executionId, commandId, label, command, startedAt, sessionId });
   bindForegroundCommandAbort(host, program, sessionId);
   host.markRecentSessionRunning(sessionId, true);
+  guardRunningWork(host);
 
   void program.closed.then(() => {
     if (host.activeCommandChildBySession.get(sessionId) !== program) return;
     host.activeCommandChildBySession.delete(sessionId);
     host.activeCommandContextBySession.delete(sessionId);
     host.markRecentSessionRunning(sessionId, false);
+    guardRunningWork(host);
   });
 }

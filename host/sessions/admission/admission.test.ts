@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { executionAbortContext, executionContext } from "../../core/call-contexts.ts";
+import { createTestDesktop } from "../../test-desktop.fixture.ts";
 import { openHost } from "./working-host.fixture.ts";
 
 test("an accepted prompt runs at once, and its end is told once", async () => {
@@ -29,6 +30,20 @@ test("an accepted prompt runs at once, and its end is told once", async () => {
   });
   expect(statuses(id)).toEqual({ hello: "completed" });
   expect(host.operationIdBySession.size + host.submissionIdBySession.size + host.registeredSubmissionJobs.size).toBe(0);
+});
+
+test("while a turn runs, the user's quit asks", async () => {
+  const { host, turns, ask } = openHost();
+  const desktop = createTestDesktop();
+  Object.assign(host.options, { desktop });
+  await ask(host.createSessionDraft().id, "hello");
+  await eventually(() => expect(turns).toHaveLength(1));
+  expect(await desktop.tryQuitting()).toBe(false);
+  desktop.answers.push(0);
+  expect(await desktop.tryQuitting()).toBe(true);
+  turns[0]!.end();
+  await host.inferenceScheduler.waitForIdle();
+  expect([await desktop.tryQuitting(), desktop.dialogs.length]).toEqual([true, 2]);
 });
 
 test("a repeated request is one prompt, whether the first is still under way or not", async () => {

@@ -5,6 +5,7 @@ import { executionContext, providerRouteContext } from "../../core/call-contexts
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../runtime/session-runtime.ts";
 import { fallbackPendingSteers } from "../steering/pending-steers.ts";
+import { guardRunningWork } from "./ask-before-quit.ts";
 
 export interface SessionOperation {
   sessionId: string;
@@ -39,6 +40,7 @@ export async function runSessionOperation(
   host.cancelledSessions.delete(sessionId);
   host.operationIdBySession.set(sessionId, operationId);
   host.submissionIdBySession.set(sessionId, submissionId);
+  guardRunningWork(host);
   try {
     host.registerMainAgentOfTurn(requireSession(host, sessionId), operationId);
     return await executionContext.run(sessionId, () => providerRouteContext.run(frozenRoute, work));
@@ -50,6 +52,7 @@ export async function runSessionOperation(
       host.cancelledSessions.delete(sessionId);
     }
     if (host.submissionIdBySession.get(sessionId) === submissionId) host.submissionIdBySession.delete(sessionId);
+    guardRunningWork(host);
     fallbackPendingSteers(host, sessionId, operationId);
   }
 }
