@@ -78,6 +78,9 @@ export function startBrowser(options: BrowserOptions): Promise<BrowserContext> {
       ...(isDarkerThanDesktop ? ["--force-dark-mode"] : []),
       "--test-type",
       "--disable-quic",
+      // Its maker's servers for sign-in and updates, which it asks at each start. It never connects to this port.
+      "--gaia-url=http://127.0.0.1:9/",
+      "--component-updater=url-source=http://127.0.0.1:9/",
       "--auto-select-desktop-capture-source=Entire screen",
       "--autoplay-policy=no-user-gesture-required",
       ...fakeMicrophoneSwitches(options.fakeMicrophone),
