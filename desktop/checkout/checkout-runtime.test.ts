@@ -133,5 +133,7 @@ test("a file is saved where its name says, with its ending, and replaces another
     "./there": ["/there.html", ""],
     opened: ["b", "d"],
     next: ["a"],
+    typedAtOnce: ["/other"],
+    byEnterAlone: true,
   });
 });

@@ -69,5 +69,20 @@ const next = desktop.dialogs.open({ title: "Open", select: "files" });
 await row("a").click();
 await confirm.click({ noWaitAfter: true });
 outcomes.next = (await next).map((path) => basename(path));
+// Nobody waits for the list before typing, and nobody means a whole disk by Enter.
+const whole = desktop.dialogs.open({ title: "Project", startFolder: folder, select: "folder" });
+await dialog.locator("[role=listbox]:focus").waitFor();
+await page.keyboard.type(join(folder, "other"));
+await page.keyboard.press("Enter");
+// The typed folder has no others in it.
+await dialog.locator("ul:empty:not([data-empty=''])").waitFor();
+await page.keyboard.press("Enter");
+outcomes.typedAtOnce = (await whole).map((path) => path.replace(folder, ""));
+const root = desktop.dialogs.open({ title: "Project", startFolder: "/", select: "folder" });
+await dialog.locator("[role=listbox]:focus").waitFor();
+await page.keyboard.press("Enter");
+outcomes.byEnterAlone = await dialog.getByRole("alert").filter({ hasText: "子文件夹" }).isVisible();
+await page.keyboard.press("Escape");
+await root;
 console.log(JSON.stringify(outcomes));
 desktop.application.quit();

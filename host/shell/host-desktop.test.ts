@@ -15,7 +15,7 @@ test("what would run when opened is only revealed, also behind a link", { tags: 
     revealPath: async (path: string) => shown.push(`reveal ${basename(path)}`) > 0,
   };
   const runtime = { application: {}, power: {}, system } as unknown as DesktopRuntime;
-  const desktop = createHostDesktop(runtime, { window: undefined }, createSignal());
+  const desktop = createHostDesktop(runtime, { window: undefined }, createSignal(), () => undefined);
   for (const name of ["report.pdf", "setup.command", "Tool.app", "photo.png"])
     await desktop.openPath(join(folder, name));
   await expect(desktop.openPath(join(folder, "missing.pdf"))).resolves.toBe(false);

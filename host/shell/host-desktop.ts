@@ -14,12 +14,14 @@ export function createHostDesktop(
   desktop: DesktopRuntime,
   mainWindow: Pick<MainWindow, "window">,
   focusChanged: Signal<boolean>,
+  projectFolder: () => string | undefined,
 ): HostDesktop {
   const { application, dialogs, system } = desktop;
   return {
     packaged: application.packaged,
     folders: application.folders,
-    chooseFiles: (options) => dialogs.open({ ...options, select: "files" }, mainWindow.window),
+    chooseFiles: (options) =>
+      dialogs.open({ startFolder: projectFolder(), ...options, select: "files" }, mainWindow.window),
     chooseFolder: async (options) =>
       (await dialogs.open({ ...options, select: "folder" }, mainWindow.window))[0] || null,
     chooseSavePath: async (options) => (await dialogs.save(options, mainWindow.window)) || null,

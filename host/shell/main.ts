@@ -184,7 +184,7 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   const overlay = createMonsterOverlayManager();
   host = new CorvantaBackendHost(layout.userStateRoot(), mainWindow.sendRuntimeEvent, {
     storageLayout: layout,
-    desktop: createHostDesktop(desktop, mainWindow, focusChanged),
+    desktop: createHostDesktop(desktop, mainWindow, focusChanged, () => host?.activeProject.path),
     standIns: options.standIns,
     sendToPage: mainWindow.sendToPage,
     writeDebugLog,

@@ -130,7 +130,6 @@ export function createDialogs(currentPage: () => Page | undefined) {
     const action = address.pathname.slice(1);
     const dialog = open.get(address.hostname);
     if (!dialog) return new Response("", { status: 404 });
-    if (action === "question") return Response.json(dialog.question);
     if (action === "folder") {
       return Response.json(await listFolder(address.searchParams.get("path") ?? "", dialog.question as FolderQuestion));
     }
@@ -143,8 +142,12 @@ export function createDialogs(currentPage: () => Page | undefined) {
       return new Response("");
     }
     if (action === "font") return new Response(await readFile(new URL(import.meta.resolve(fontFile))));
-    const page = await readFile(join(import.meta.dirname, "dialog.html"));
-    return new Response(page, { headers: { "content-type": "text/html; charset=utf-8" } });
+    const page = await readFile(join(import.meta.dirname, "dialog.html"), "utf8");
+    const question = JSON.stringify(dialog.question).replaceAll("<", "\\u003c");
+    return new Response(
+      page.replace('"QUESTION"', () => question),
+      { headers: { "content-type": "text/html; charset=utf-8" } },
+    );
   }
 
   return { dialogs, respond };
@@ -197,7 +200,8 @@ async function listFolder(path: string, question: FolderQuestion) {
     );
     entries.sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name, "zh-CN"));
     const parent = dirname(folder);
-    return { folder, parent: parent === folder ? (drives ?? parent) : parent, entries };
+    const isWide = parent === folder || folder === homedir();
+    return { folder, parent: parent === folder ? (drives ?? parent) : parent, isWide, entries };
   } catch (error) {
     return { folder, failure: failures[(error as NodeJS.ErrnoException).code ?? ""] ?? "unreadable" };
   }
@@ -227,9 +231,21 @@ function showFrame({ address, size, title }: { address: string; size: string; ti
   frame.style.cssText = "border:0;width:100%;height:100%;display:block";
   // Empty, the frame would flash white.
   dialog.style.visibility = "hidden";
+  // Whoever types at once means the dialog.
+  let typed = "";
+  function hold(event: KeyboardEvent): void {
+    if (event.key.length > 1 || event.ctrlKey || event.metaKey || event.altKey) return;
+    event.preventDefault();
+    typed += event.key;
+  }
+  const release = () => removeEventListener("keydown", hold, true);
+  addEventListener("keydown", hold, true);
+  dialog.addEventListener("close", release);
   frame.addEventListener("load", () => {
     dialog.style.visibility = "";
+    release();
     frame.focus();
+    if (typed) frame.contentWindow?.postMessage(typed, new URL(address).origin);
   });
   dialog.append(frame);
   // Escape is answered by the dialog's own page.
