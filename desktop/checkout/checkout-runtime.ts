@@ -287,7 +287,8 @@ export function createCheckoutRuntime(options: CheckoutOptions): DesktopRuntime 
   return {
     application,
     windows: {
-      workAreas: () => workAreas,
+      // A hidden window stands on none, so nobody remembers its place.
+      workAreas: () => (options.hidden ? [] : workAreas),
       controlsOverPage: false,
       // While the application ends, the browser goes away under a window that is just opening.
       open: (windowOptions) =>

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -28,6 +28,14 @@ test("a start whose lock was only disturbed by another one becomes the first", a
   setTimeout(() => other.close(), 300);
   const first = await claimSingleInstance(profile, [], vi.fn());
   expect(first).toBeDefined();
+  first?.release();
+});
+
+test("a damaged lock is set aside", async () => {
+  writeFileSync(join(profile, "instance.lock"), "no database, as after a crash of the disk".repeat(40));
+  const first = await claimSingleInstance(profile, [], vi.fn());
+  expect(first).toBeDefined();
+  expect(readdirSync(profile)).toContain("instance.lock.damaged");
   first?.release();
 });
 

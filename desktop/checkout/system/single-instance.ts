@@ -1,4 +1,13 @@
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { connect, createServer, type Server } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
@@ -81,8 +90,11 @@ function takeLock(file: string): DatabaseSync | undefined {
     return database;
   } catch (error) {
     database.close();
-    if (error instanceof Error && /locked/.test(error.message)) return undefined;
-    throw error;
+    const { message } = error as Error;
+    // Nobody can hold a damaged one. The next attempt makes another.
+    if (/not a database|malformed/.test(message)) renameSync(file, `${file}.damaged`);
+    else if (!/locked/.test(message)) throw error;
+    return undefined;
   }
 }
 
