@@ -231,21 +231,29 @@ function showFrame({ address, size, title }: { address: string; size: string; ti
   frame.style.cssText = "border:0;width:100%;height:100%;display:block";
   // Empty, the frame would flash white.
   dialog.style.visibility = "hidden";
-  // Whoever types at once means the dialog.
+  // Whoever types at once means the dialog. Keys are lost while the focus moves there, so it waits for a pause.
   let typed = "";
-  function hold(event: KeyboardEvent): void {
+  let isLoaded = false;
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  function passOn(): void {
+    if (!isLoaded) return;
+    if (typed) frame.contentWindow?.postMessage(typed, new URL(address).origin);
+    clearTimeout(pause);
+    pause = setTimeout(() => frame.focus(), typed ? 250 : 0);
+    typed = "";
+  }
+  function take(event: KeyboardEvent): void {
     if (event.key.length > 1 || event.ctrlKey || event.metaKey || event.altKey) return;
     event.preventDefault();
     typed += event.key;
+    passOn();
   }
-  const release = () => removeEventListener("keydown", hold, true);
-  addEventListener("keydown", hold, true);
-  dialog.addEventListener("close", release);
+  addEventListener("keydown", take, true);
+  dialog.addEventListener("close", () => removeEventListener("keydown", take, true));
   frame.addEventListener("load", () => {
     dialog.style.visibility = "";
-    release();
-    frame.focus();
-    if (typed) frame.contentWindow?.postMessage(typed, new URL(address).origin);
+    isLoaded = true;
+    passOn();
   });
   dialog.append(frame);
   // Escape is answered by the dialog's own page.
