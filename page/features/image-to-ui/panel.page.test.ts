@@ -171,6 +171,23 @@ test("of a long page only the lines in sight are drawn behind the text field", a
   expect(numbers!.getBoundingClientRect().bottom).toBeCloseTo(colours!.getBoundingClientRect().bottom, 0);
 });
 
+test("Escape gives up choosing an area, and not the panel around it", async () => {
+  const images = [1280, 390].map((width) => ({ width, height: 800, data: "" }));
+  const { panel } = openPanel(project(revision("1", "<h1>Shop</h1>")), {
+    captureRevision: async () => done({ contentHash: "", images }),
+  });
+  await panel.openResult({ documentId: "shop" });
+  await press("选择要改的区域");
+  const picker = screen.getByLabelText("拖动选出要改的区域");
+  await expect.element(picker).toHaveFocus();
+  const isTaken = new Promise((heard) =>
+    addEventListener("keydown", (key) => heard(key.defaultPrevented), { once: true }),
+  );
+  await userEvent.keyboard("{Escape}");
+  expect(await isTaken).toBe(true);
+  await expect.element(picker).not.toBeInTheDocument();
+});
+
 test("a job is followed to its end, and a cancel that comes too late keeps the result", async () => {
   const made = Promise.withResolvers<ImageToUiResult<ImageToUiDocument>>();
   const requests: ImageToUiGenerateRequest[] = [];

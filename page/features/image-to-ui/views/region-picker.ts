@@ -48,8 +48,11 @@ export function regionPicker({ tools, viewport }: Workbench): TemplateResult {
   </div>`;
 }
 
-/** Once, when it appears: a function of its own at each drawing would be called at each. */
-const takeFocus = (picker: Element | undefined) => (picker as HTMLElement | undefined)?.focus();
+/**
+ * Once, when it appears: a function of its own at each drawing would be called at each. It is called before the picker is
+ * in the page, where nothing can take the focus.
+ */
+const takeFocus = (picker: Element | undefined) => queueMicrotask(() => (picker as HTMLElement | undefined)?.focus());
 
 /** As shares of the picture's width and height. */
 function placeIn(area: Element, { clientX, clientY }: PointerEvent): Point {
