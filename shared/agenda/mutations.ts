@@ -14,7 +14,10 @@ export const PATCH_FIELDS = [
 ] as const;
 
 /** A present key replaces the item's value, and null clears it. */
-export type AgendaPatch = Partial<Pick<AgendaItem, (typeof PATCH_FIELDS)[number]>>;
+export type AgendaPatch = Partial<Pick<AgendaItem, (typeof PATCH_FIELDS)[number]>> & {
+  /** The new deadline of a Feishu task is a day without a time. */
+  isDueAllDay?: true;
+};
 
 export const AGENDA_MUTATION_KINDS = ["create", "update", "complete", "cancel", "archive", "restore"] as const;
 export type AgendaMutationKind = (typeof AGENDA_MUTATION_KINDS)[number];

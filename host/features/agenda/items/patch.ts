@@ -43,14 +43,16 @@ const checks: Record<keyof AgendaPatch, Check> = {
     ({ offsetMinutes, channel, remoteManaged }) =>
       isReminderOffset(offsetMinutes) && channel === "in_app_windows" && typeof remoteManaged === "boolean",
   ),
+  isDueAllDay: (value) => value === true,
 };
+const fields = [...PATCH_FIELDS, "isDueAllDay"] as const;
 
 const invalidPatch = (field: string) => invalidInput("agenda.invalidPatch", `agenda-patch-${field}`);
 
 /** Returns a copy that shares nothing with the value. */
 export function validateAgendaPatch(value: unknown): AgendaPatch {
-  if (!isRecord(value) || !hasExactKeys(value, [], PATCH_FIELDS)) throw invalidPatch("keys");
-  const refused = PATCH_FIELDS.find((field) => Object.hasOwn(value, field) && !checks[field](value[field]));
+  if (!isRecord(value) || !hasExactKeys(value, [], fields)) throw invalidPatch("keys");
+  const refused = fields.find((field) => Object.hasOwn(value, field) && !checks[field](value[field]));
   if (refused) throw invalidPatch(refused);
   const patch: AgendaPatch = structuredClone(value);
   const { scheduledStart, scheduledEnd = null } = patch;
@@ -60,7 +62,10 @@ export function validateAgendaPatch(value: unknown): AgendaPatch {
 }
 
 export function applyAgendaPatch(item: AgendaItem, patch: unknown, now: string, revision: string): AgendaItem {
-  const patched = { ...item, ...validateAgendaPatch(patch), updatedAt: now, revision };
+  const { isDueAllDay, ...changes } = validateAgendaPatch(patch);
+  const patched = { ...item, ...changes, updatedAt: now, revision };
   if (!endFitsStart(patched)) throw invalidPatch("scheduledEnd");
+  if (isDueAllDay && patched.sourceRef && patched.dueAt)
+    patched.sourceRef = { ...patched.sourceRef, allDayDueAt: patched.dueAt };
   return patched;
 }

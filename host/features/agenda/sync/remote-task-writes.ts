@@ -1,6 +1,6 @@
 // The store's writes on behalf of the Feishu sync. Each derives its mutation id from its arguments, so each can be repeated.
 import type { AgendaConflictResolution, AgendaSyncConflict } from "../../../../shared/agenda/conflicts.ts";
-import { AGENDA_TIMEZONE, type AgendaItem } from "../../../../shared/agenda/item.ts";
+import { AGENDA_TIMEZONE, type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import type { AgendaMutationResult, AgendaPatch } from "../../../../shared/agenda/mutations.ts";
 import { isNonBlank } from "../../../../shared/rules.ts";
 import { KeyedLocks } from "../../../core/keyed-locks.ts";
@@ -109,8 +109,13 @@ export class RemoteTaskWrites {
         if (!isLinkedTo(current, change.accountId, change.itemId))
           throw invalidInput("agenda.invalidRemoteTask", mutationId);
         const merged = applyRemotePatch(current, patch, this.#store.stamp());
+        const allDayDueAt = isDueAllDay(merged) && merged.dueAt;
         return {
-          item: { ...merged, syncState: "pending_push", sourceRef: sourceRefOf(change) },
+          item: {
+            ...merged,
+            syncState: "pending_push",
+            sourceRef: { ...sourceRefOf(change), ...(allDayDueAt && { allDayDueAt }) },
+          },
           logged: pulled,
         };
       },

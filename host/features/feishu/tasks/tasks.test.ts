@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { newTask, PRACTICE_USER, type Task } from "../../../../dev/feishu/company.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { DAY_MS } from "../../../../shared/zoned-time.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { mutationOf } from "../../agenda/agenda.fixture.ts";
 import { createAccountSources } from "../agenda/account-sources.ts";
@@ -101,6 +102,11 @@ test("edits of different fields merge and leave the rest alone; edits of the sam
   await refresh();
   expect(expenses).toMatchObject({ summary: "提交报销", description: "附发票", due, completed_at: "1700000000000" });
   expect(await item("报销")).toMatchObject({ syncState: "synced", agendaStatus: "completed" });
+  const timestamp = String(Number(due!.timestamp) + DAY_MS);
+  await edit(await item("报销"), { dueAt: new Date(Number(timestamp)).toISOString(), isDueAllDay: true });
+  Object.assign(expenses, { description: "已附", updated_at: `${Number(expenses.updated_at) + 1}` });
+  await refresh();
+  expect(expenses).toMatchObject({ description: "已附", due: { timestamp, is_all_day: true } });
   expect(minutes.summary).toBe("对方的纪要");
 
   const { activeConflictId, revision } = (await today()).backlog.find(({ syncState }) => syncState === "conflict")!;

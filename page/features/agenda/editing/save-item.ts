@@ -1,8 +1,8 @@
-import { type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
+import type { AgendaItem } from "../../../../shared/agenda/item.ts";
 import { isReadOnly } from "../../../../shared/agenda/source-connection.ts";
 import { focusTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import type { Agenda } from "../agenda.ts";
-import { type AgendaEditorFields, patchFromFields, TIME_FIELDS } from "../model/editor-fields.ts";
+import { type AgendaEditorFields, dueDayOf, patchFromFields, TIME_FIELDS } from "../model/editor-fields.ts";
 import { formatAgendaErrorMessage } from "../model/failure-text.ts";
 import { type AgendaEditorState, isRemoteSave } from "../model/panel-state.ts";
 import { validateAgendaEditorTimes } from "../model/validate-times.ts";
@@ -41,9 +41,10 @@ function checkDraft(agenda: Agenda, editor: AgendaEditorState): boolean {
     return false;
   }
   const now = new Date().toISOString();
-  // A deadline that is a day stays one until the user chooses another.
-  const keepsDay = card && isDueAllDay(card) && draft.dueAt === editor.original.dueAt;
-  editor.errors = validateAgendaEditorTimes(keepsDay ? { ...draft, dueAt: null } : draft, {
+  const dueDay = dueDayOf(card, draft);
+  // A new day must not have ended.
+  const dueAt = draft.dueAt === editor.original.dueAt ? null : `${dueDay}T23:59`;
+  editor.errors = validateAgendaEditorTimes(dueDay ? { ...draft, dueAt } : draft, {
     now,
     originalScheduledStart: card?.scheduledStart,
     originalDueAt: card?.dueAt,

@@ -1,6 +1,6 @@
-import { type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
+import { AGENDA_TIMEZONE, type AgendaItem, isDueAllDay } from "../../../../shared/agenda/item.ts";
 import type { AgendaPatch } from "../../../../shared/agenda/mutations.ts";
-import { isoInZone } from "../../../../shared/zoned-time.ts";
+import { DAY_MS, daysBetween, isoInZone } from "../../../../shared/zoned-time.ts";
 import {
   agendaIsoToLocalInput,
   agendaLocalDateTimeToIso,
@@ -31,12 +31,22 @@ export const editorFieldsOf = (item: AgendaItem): AgendaEditorFields => ({
 export const haveSameFields = (one: AgendaEditorFields, other: AgendaEditorFields): boolean =>
   (Object.keys(one) as (keyof AgendaEditorFields)[]).every((field) => one[field]?.trim() === other[field]?.trim());
 
+/** The date of a deadline that is a day without a time. */
+export const dueDayOf = (item: AgendaItem | null, { dueAt }: AgendaEditorFields): string | null =>
+  (item && isDueAllDay(item) && /^(\d{4}-\d\d-\d\d)T$/.exec(dueAt ?? "")?.[1]) || null;
+
 /** A time that the user left alone isn't sent, and so keeps its seconds and its offset. */
 export function patchFromFields(fields: AgendaEditorFields, item: AgendaItem | null): AgendaPatch {
   const patch: AgendaPatch = { title: fields.title.trim() };
   const before = item && editorFieldsOf(item);
   for (const field of TIME_FIELDS) {
     if (fields[field] !== (before?.[field] ?? null)) patch[field] = agendaLocalDateTimeToIso(fields[field]);
+  }
+  const dueDay = dueDayOf(item, fields);
+  if (patch.dueAt === null && item?.dueAt && dueDay) {
+    const moved = daysBetween(dateInShanghai(item.dueAt), dueDay) * DAY_MS;
+    patch.dueAt = isoInZone(Date.parse(item.dueAt) + moved, AGENDA_TIMEZONE);
+    patch.isDueAllDay = true;
   }
   // The end has no field, and may not lie before the start: it moves along.
   if (patch.scheduledStart !== undefined && item?.scheduledStart && item.scheduledEnd) {

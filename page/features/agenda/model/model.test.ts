@@ -63,6 +63,8 @@ test("a deadline that is a day has no time in the editor, and stays a day when i
   expect(fields.dueAt).toBe("2026-03-12T");
   expect(patchFromFields({ ...fields, title: "b" }, task)).toEqual({ title: "b" });
   expect(patchFromFields({ ...fields, dueAt: null }, task)).toEqual({ title: "a", dueAt: null });
+  const postponed = { title: "a", dueAt: "2026-03-14T08:00:00+08:00", isDueAllDay: true };
+  expect(patchFromFields({ ...fields, dueAt: "2026-03-14T" }, task)).toEqual(postponed);
 });
 
 function controllerOver(api: Partial<AgendaApi>) {
