@@ -18,6 +18,11 @@ export const memoryMembers = {
   confirmSemanticMemoryCandidate: request<[request: MemoryConfirmationRequest], MemoryConfirmation>(
     "session:confirm-semantic-memory-candidate",
   ),
+  declineSemanticMemoryCandidate: request<[request: MemoryConfirmationRequest], void>(
+    "session:decline-semantic-memory-candidate",
+  ),
+  /** All that the work in the folder has left to remember. */
+  forgetWorkspaceMemory: request<[workspacePath: string], void>("workspace:forget-memory"),
 };
 
 export const mentionMembers = {

@@ -33,6 +33,27 @@ export async function confirmSemanticMemoryCandidate(
   return { status: "confirmed", receipt: confirmed };
 }
 
+export function declineSemanticMemoryCandidate(
+  host: CorvantaBackendHost,
+  { sessionId, receiptId }: MemoryConfirmationRequest,
+): Promise<void> {
+  const candidates = host.workspaceMemory.list().filter((receipt) => receipt.semanticCandidate);
+  return forget(
+    host,
+    candidates.filter((receipt) => receipt.sessionId === sessionId && receipt.receiptId === receiptId),
+  );
+}
+
+export const forgetWorkspaceMemory = (host: CorvantaBackendHost, workspacePath: string): Promise<void> =>
+  forget(host, host.workspaceMemory.list(workspacePath));
+
+async function forget(host: CorvantaBackendHost, forgotten: readonly StructuredMemoryReceipt[]): Promise<void> {
+  const { workspaceMemory } = host;
+  const gone = new Set(forgotten);
+  workspaceMemory.replace(workspaceMemory.list().filter((receipt) => !gone.has(receipt)));
+  await host.saved();
+}
+
 /** What the user confirmed of the same before. When they change their mind, they have answered which value holds. */
 export function memoriesReplacedBy(
   { workspaceMemory }: CorvantaBackendHost,

@@ -5,6 +5,7 @@ import { createTestFolder } from "../../test-folder.fixture.ts";
 import { addTestSession, createTestHost } from "../../test-host.fixture.ts";
 import { buildStructuredReceiptFromSettlement } from "../receipts/receipt-builders.ts";
 import { artifact, runOf } from "../receipts/run.fixture.ts";
+import { declineSemanticMemoryCandidate, forgetWorkspaceMemory } from "./confirmation.ts";
 import { buildSemanticMemoryCandidate } from "./proposal.ts";
 import { WorkspaceMemoryRecall } from "./recall.ts";
 import { terms } from "./selection.ts";
@@ -105,6 +106,25 @@ test("only its own thread confirms a candidate, and only when that can be saved"
   await expect(confirm("a")).rejects.toThrow("disk full");
   expect([await confirm("a"), await confirm("a")]).toEqual(["confirmed", "not_candidate"]);
   expect(createTestHost(host.storageRoot).workspaceMemory.list()).toMatchObject([{ semanticCandidate: false }]);
+});
+
+test("a declined candidate and the memories of a removed project are gone, also after a restart", async () => {
+  const host = createTestHost();
+  addTestSession(host, "a", workspacePath);
+  const kept = { ...candidateOf({}, "elsewhere"), workspacePath: createTestFolder(), receiptId: "kept" };
+  const [declined, confirmed] = [candidateOf(), candidateOf({ key: "port" }, "other")];
+  for (const receipt of [declined, confirmed, kept]) host.workspaceMemory.append(receipt);
+  const request = ({ receiptId }: { receiptId: string }) => ({ sessionId: "a", receiptId });
+  await host.confirmSemanticMemoryCandidate(request(confirmed));
+  await declineSemanticMemoryCandidate(host, request(declined));
+  await declineSemanticMemoryCandidate(host, request(confirmed));
+  const remembered = () =>
+    createTestHost(host.storageRoot)
+      .workspaceMemory.list()
+      .map(({ receiptId }) => receiptId);
+  expect(remembered()).toEqual([confirmed.receiptId, "kept"]);
+  await forgetWorkspaceMemory(host, workspacePath);
+  expect(remembered()).toEqual(["kept"]);
 });
 
 test("a fact that the user confirms takes the place of what they confirmed before, once it is saved", async () => {

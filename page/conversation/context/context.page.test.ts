@@ -42,7 +42,8 @@ test("a failed compaction offers its retry, and its diagnosis stays open", () =>
 
 test("only the viewed thread's unconfirmed memories show, without their turn's id, and take no early press", async () => {
   const confirmSemanticMemoryCandidate = vi.fn(() => new Promise<never>(() => {}));
-  openConversation({ confirmSemanticMemoryCandidate });
+  const declineSemanticMemoryCandidate = vi.fn(() => new Promise<never>(() => {}));
+  openConversation({ confirmSemanticMemoryCandidate, declineSemanticMemoryCandidate });
   showThread({});
   const facts = [
     { key: "city", value: "杭州" },
@@ -76,6 +77,8 @@ test("only the viewed thread's unconfirmed memories show, without their turn's i
   press();
   expect(document.activeElement).toBe(el.composer);
   expect(confirmSemanticMemoryCandidate).toHaveBeenCalledWith({ sessionId, receiptId: "1" });
+  find(".memory-answers button").click();
+  expect(declineSemanticMemoryCandidate).toHaveBeenCalledWith({ sessionId, receiptId: "1" });
   state.bootstrap = bootstrapData({ activeSessionId: "other", semanticMemoryCandidates });
   renderContextBudget();
   expect(el.composerContextPanels.hidden).toBe(true);

@@ -4,7 +4,11 @@ import { el } from "../../shell/elements.ts";
 import { joinRender } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { sessionRuntimeProjectionStore } from "../../shell/stores.ts";
-import { confirmSessionMemoryCandidate, retrySessionCompaction } from "../../shell/turns/compaction.ts";
+import {
+  confirmSessionMemoryCandidate,
+  declineSessionMemoryCandidate,
+  retrySessionCompaction,
+} from "../../shell/turns/compaction.ts";
 import { setAttribute, setText } from "../element.ts";
 import { contextMeter } from "./budget-view.ts";
 import { renderCompactionControls } from "./compaction-panel.ts";
@@ -24,7 +28,7 @@ export function renderContextBudget(): void {
   const compaction = sessionRuntimeProjectionStore.get(sessionId)?.compaction ?? null;
   const candidates = unconfirmedMemory(sessionId, bootstrap?.semanticMemoryCandidates ?? []);
   const panels = [
-    renderSemanticMemoryCandidates(candidates, confirmMemory),
+    renderSemanticMemoryCandidates(candidates, confirmMemory, declineMemory),
     renderCompactionControls(sessionId, compaction ?? bootstrap?.compaction ?? null, retrySessionCompaction),
   ];
   draw(panels, el.composerContextPanels);
@@ -43,5 +47,10 @@ export function renderContextBudget(): void {
 
 function confirmMemory(sessionId: string, receiptId: string): void {
   void confirmSessionMemoryCandidate(sessionId, receiptId);
+  el.composer.focus();
+}
+
+function declineMemory(sessionId: string, receiptId: string): void {
+  void declineSessionMemoryCandidate(sessionId, receiptId);
   el.composer.focus();
 }

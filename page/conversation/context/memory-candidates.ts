@@ -6,6 +6,7 @@ import { defineTexts } from "../../texts/texts.ts";
 const t = defineTexts({
   candidates: { "zh-CN": "待确认的共享记忆", "en-US": "Shared memory to confirm" },
   replaces: { "zh-CN": "将取代：{facts}", "en-US": "Replaces: {facts}" },
+  decline: { "zh-CN": "不用记住", "en-US": "Don't remember" },
   confirm: { "zh-CN": "确认", "en-US": "Confirm" },
 });
 
@@ -13,17 +14,19 @@ const t = defineTexts({
 export const unconfirmedMemory = (sessionId: string, receipts: readonly MemoryCandidate[]) =>
   receipts.filter((receipt) => receipt.sessionId === sessionId && receipt.semanticCandidate && !receipt.confirmedAt);
 
-/** Each candidate has the button that confirms it. */
+/** Each candidate has the buttons that answer it. */
 export function renderSemanticMemoryCandidates(
   candidates: readonly MemoryCandidate[],
   confirm: (sessionId: string, receiptId: string) => void,
+  decline: (sessionId: string, receiptId: string) => void,
 ): TemplateResult | typeof nothing {
   if (candidates.length === 0) return nothing;
   const row = ({ sessionId, receiptId, title, summary, facts, replacedFacts }: MemoryCandidate) =>
     html`<div class="context-panel">
       <div><p><small>${t("candidates")}</small></p><strong>${title}</strong><p>${summary}</p><small>${shownFacts(facts)}</small>
         ${replacedFacts.length > 0 ? html`<p><small>${t("replaces", { facts: shownFacts(replacedFacts) })}</small></p>` : nothing}</div>
-      <button type="button" class="button small" data-memory-candidate-confirm=${receiptId} @click=${() => confirm(sessionId, receiptId)}>${t("confirm")}</button>
+      <div class="memory-answers"><button type="button" class="button small" @click=${() => decline(sessionId, receiptId)}>${t("decline")}</button>
+      <button type="button" class="button small" data-memory-candidate-confirm=${receiptId} @click=${() => confirm(sessionId, receiptId)}>${t("confirm")}</button></div>
     </div>`;
   return html`<section id="semantic-memory-candidates" aria-label=${t("candidates")}>
     ${repeat(candidates, ({ receiptId }) => receiptId, row)}

@@ -28,6 +28,7 @@ const host = {
     const bootstrap = bootstrapData({ recentSessions: threads, starterSession });
     return { deleted: true, activeSessionId: starterSession.id, starterSession, bootstrap };
   }),
+  forgetWorkspaceMemory: vi.fn(async () => {}),
   deleteSessions: vi.fn<CorvantaApi["deleteSessions"]>(async (deleted) => {
     threads = threads.filter(({ id }) => !deleted.includes(id));
     return deleted;

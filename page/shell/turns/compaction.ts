@@ -26,6 +26,14 @@ export async function retrySessionCompaction(sessionId: string): Promise<void> {
   if (isViewedSession(sessionId)) render();
 }
 
+export async function declineSessionMemoryCandidate(sessionId: string, receiptId: string): Promise<void> {
+  await attemptFor(sessionId, t("notDeclined"), async () => {
+    await corvantaApi.declineSemanticMemoryCandidate({ sessionId, receiptId });
+    if (isViewedSession(sessionId)) await refreshAfterChange();
+  });
+  if (isViewedSession(sessionId)) render();
+}
+
 export async function confirmSessionMemoryCandidate(sessionId: string, receiptId: string): Promise<void> {
   await attemptFor(sessionId, t("notRemembered"), async () => {
     const { status } = await corvantaApi.confirmSemanticMemoryCandidate({ sessionId, receiptId });

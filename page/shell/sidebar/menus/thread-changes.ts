@@ -61,7 +61,7 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
 }
 
 /**
- * Deletes the threads of a project and hides it, until the user opens its folder again. While it still has some, it stays in
+ * Deletes the threads and the memories of a project and hides it, until the user opens its folder again. While it still has some, it stays in
  * the list with them, and the dialog stays open.
  */
 export async function handleRemoveProject(path: string): Promise<void> {
@@ -70,6 +70,7 @@ export async function handleRemoveProject(path: string): Promise<void> {
     const deleted = await corvantaApi.deleteSessions(threadIds);
     for (const id of deleted) forgetThread(id);
     if (deleted.length === threadIds.length) {
+      await corvantaApi.forgetWorkspaceMemory(path);
       updateProjectMeta(path, { removed: true, pinned: false });
       state.projectRemoveTargetPath = null;
       clearRuntimeError();

@@ -19,6 +19,7 @@ export const t = defineTexts({
   notResumed: { "zh-CN": "继续执行失败", "en-US": "Failed to resume the task" },
   notRetried: { "zh-CN": "无法重试压缩上下文", "en-US": "Failed to retry context compaction" },
   notRemembered: { "zh-CN": "无法确认共享记忆", "en-US": "Failed to confirm shared memory" },
+  notDeclined: { "zh-CN": "无法移除这条候选记忆", "en-US": "Failed to drop the memory candidate" },
   candidateGone: { "zh-CN": "这条候选记忆已不可用。", "en-US": "The memory candidate is no longer available." },
   suggestionNotRun: { "zh-CN": "无法运行建议的命令", "en-US": "Failed to run the suggested command" },
   notCommitted: { "zh-CN": "无法创建提交", "en-US": "Failed to create a commit" },
