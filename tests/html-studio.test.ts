@@ -149,6 +149,13 @@ test("only the changed texts and picture differ in the saved copy", async () => 
   );
 });
 
+test("the page's card goes on with the edited copy", async () => {
+  await page.getByRole("button", { name: "返回会话" }).click();
+  await page.locator("[data-artifact-edit]").click();
+  await page.getByText("index-edited.html").waitFor();
+  await expect.poll(() => preview().getByText("新 <标题>").count()).toBe(1);
+});
+
 test("a page that tries every way reaches no service on this machine", async () => {
   const reached: string[] = [];
   const service = createServer((socket) => {

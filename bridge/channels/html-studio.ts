@@ -10,6 +10,8 @@ import { request } from "../members.ts";
 export const htmlStudioMembers = {
   /** Resolves to null if the user cancels. */
   pickHtmlStudioSource: request<[], string | null>("html-studio:pick-source"),
+  /** Resolves to the page's edited copy, or to the page itself if it has none or was changed later. */
+  findLatestHtmlVersion: request<[request: HtmlStudioSourceRequest], string>("html-studio:find-latest-version"),
   readHtmlStudioPreview: request<[request: HtmlStudioSourceRequest], HtmlStudioPreview>("html-studio:read-preview"),
   /** False once another program has changed the page that was read or saved last. */
   isHtmlStudioPageCurrent: request<[request: HtmlStudioSourceRequest], boolean>("html-studio:is-page-current"),

@@ -27,6 +27,8 @@ export interface HtmlStudioSavedEdit {
   editableHtmlPath: string;
   /** Where an earlier edited copy went that this one doesn't continue. */
   earlierHtmlPath?: string;
+  /** Somebody has changed the original since the editor began or last saved. */
+  isOriginalChanged?: boolean;
 }
 
 export interface HtmlStudioSessionPaths {

@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import type { ArtifactFileCapabilities } from "../../../shared/window/artifact-files.ts";
 import { action, artifact } from "../../runtime/turn/turn-records.fixture.ts";
 import { find, openConversation, prompt, showThread } from "../conversation.fixture.ts";
+import { joinConversation } from "../neighbours.ts";
 
 const script: ArtifactFileCapabilities = {
   exists: true,
@@ -39,6 +40,23 @@ test("a script opens in an editor, by its path in the workspace", async () => {
     .poll(() => performArtifactFileAction.mock.calls)
     .toEqual([[{ path: "/projects/project/run.sh", action: "open-with", appId: "cursor" }]]);
   expect(menuItems()).toEqual([]);
+});
+
+test("an edited page is published as its edited copy, and a built site as a whole", async () => {
+  const publishArtifact = vi.fn();
+  openConversation({ findLatestHtmlVersion: async (page) => page.sourceHtmlPath.replace(".html", "-edited.html") });
+  joinConversation({ publishArtifact });
+  showThread({
+    messages: [prompt()],
+    toolActionResults: [action({ artifacts: [artifact("/tea.html"), artifact("/site/dist/index.html")] })],
+  });
+  for (const [path, published] of [
+    ["/tea.html", "/tea-edited.html"],
+    ["/site/dist/index.html", "/site/dist"],
+  ]) {
+    find(`[data-artifact-cloudflare="${path}"]`).click();
+    await expect.poll(() => publishArtifact.mock.lastCall?.[0].sourcePath).toBe(published);
+  }
 });
 
 test("the menu works by keyboard alone and gives the focus back", async () => {

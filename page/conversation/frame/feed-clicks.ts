@@ -7,6 +7,7 @@ import { state } from "../../shell/state.ts";
 import { copyWithNotice } from "../../shell/system.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { imageToUiArtifactTarget } from "../artifacts/image-to-ui-target.ts";
+import { latestVersionOf } from "../artifacts/latest-version.ts";
 import { inViewedWorkspace, openThreadArtifact } from "../artifacts/open-artifact.ts";
 import { findByAttribute } from "../element.ts";
 import { pageImageGallery } from "../media/image-gallery.ts";
@@ -48,8 +49,10 @@ const actions: Readonly<Record<string, Action>> = {
     copyWithNotice(control.closest(".copyable-block")?.querySelector("code")?.textContent ?? ""),
 
   "data-message-path": openThreadArtifact,
-  "data-artifact-open": (path) =>
-    imageToUiArtifactTarget(path) ? neighbours.previewImageToUiRecordFromArtifact(path) : openThreadArtifact(path),
+  "data-artifact-open": async (path) =>
+    imageToUiArtifactTarget(path)
+      ? neighbours.previewImageToUiRecordFromArtifact(path)
+      : openThreadArtifact(await latestVersionOf(inViewedWorkspace(path))),
   "data-artifact-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-project-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-overflow-folder": revealArtifactFolderWithSpectacle,
@@ -130,8 +133,10 @@ function pageGallery(galleryId: string, control: HTMLElement): void {
   (pagers.find((pager) => pager.isEqualNode(control)) ?? pagers[0])?.focus({ preventScroll: true });
 }
 
-function publish(path: string): void {
-  const source = cloudflarePublishSourceForArtifact(inViewedWorkspace(path));
-  if (imageToUiArtifactTarget(path)) neighbours.publishImageToUiRecordFromArtifact(path);
-  else if (source) neighbours.publishArtifact(source);
+async function publish(path: string): Promise<void> {
+  if (imageToUiArtifactTarget(path)) return neighbours.publishImageToUiRecordFromArtifact(path);
+  const own = cloudflarePublishSourceForArtifact(inViewedWorkspace(path));
+  const isPage = own?.kind === "html-file";
+  const source = isPage ? cloudflarePublishSourceForArtifact(await latestVersionOf(own.sourcePath)) : own;
+  if (source) neighbours.publishArtifact(source);
 }

@@ -56,6 +56,8 @@ export interface EditedPage {
   path: string;
   /** Of the text that the editor began with or last saved. */
   digest: string;
+  /** When that was written. */
+  writtenAt: number;
 }
 
 /** An edited copy that the new one doesn't continue is kept under another name. */

@@ -1,8 +1,9 @@
-import { readdirSync, readFileSync, symlinkSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
 import { createTestHost } from "../../../test-host.fixture.ts";
+import { latestVersionOf } from "./edited-copy.ts";
 import { HTML_STUDIO_START_MARKER, injectHtmlStudioRuntime } from "./editor-block.ts";
 import { openEditableCopy } from "./open-copy.ts";
 import { serveHtmlStudioFile } from "./served-folder.ts";
@@ -78,6 +79,20 @@ test("a copy edited from the original again leaves the earlier copy, and so does
     "a-edited-earlier-2.html": "<p>the agent's",
     "a-edited-earlier-3.html": "<p>3",
   });
+});
+
+test("an edited copy takes the page's place until the page is changed, and the next save says so", async () => {
+  const folder = folderWith({ "a.htm": "<p>a", "b.html": "<p>b" });
+  const host = createTestHost();
+  const sourceHtmlPath = join(folder, "a.htm");
+  const save = async () => (await host.saveHtmlStudioEdit({ sourceHtmlPath, html: "<p>edited" })).isOriginalChanged;
+  expect(latestVersionOf(sourceHtmlPath)).toBe(sourceHtmlPath);
+  await host.readHtmlStudioPreview({ sourceHtmlPath });
+  expect([await save(), latestVersionOf(sourceHtmlPath)]).toEqual([undefined, join(folder, "a-edited.html")]);
+  const later = new Date(Date.now() + 60_000);
+  utimesSync(sourceHtmlPath, later, later);
+  expect([latestVersionOf(sourceHtmlPath), await save()]).toEqual([sourceHtmlPath, true]);
+  expect(latestVersionOf(join(folder, "b.html"))).toBe(join(folder, "b.html"));
 });
 
 test("serves the web files of the page's folder, and lets a script read only scripts and fonts", {

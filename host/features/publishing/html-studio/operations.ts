@@ -8,7 +8,7 @@ import type {
 import { HtmlStudioChanges, type HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
-import { contentDigest } from "../../knowledge/vault/vault-files.ts";
+import { contentDigest, statIfPresent } from "../../knowledge/vault/vault-files.ts";
 import { inTurnOfProject, whilePublishing } from "../runs.ts";
 import { changeProject, projectOfPage } from "./built-project.ts";
 import { readHtmlStudioPreviewDocument, saveHtmlStudioEditDocument } from "./documents.ts";
@@ -40,7 +40,7 @@ export async function readHtmlStudioPreview(
   const site = siteFolderOf(path, project);
   const folder = serveFolder(site);
   host.htmlStudioFolder = folder;
-  const edited = { path, digest: "" };
+  const edited = { path, digest: "", writtenAt: writtenAt(path) };
   host.htmlStudioEdited = edited;
   host.htmlStudioProject = project;
   const document = await readHtmlStudioPreviewDocument(host, path);
@@ -54,9 +54,13 @@ export async function saveHtmlStudioEdit(
   request: HtmlStudioSourceRequest & { html: string },
 ): Promise<HtmlStudioSavedEdit> {
   const saved = await saveHtmlStudioEditDocument(request?.sourceHtmlPath, request?.html, host.htmlStudioEdited);
-  host.htmlStudioEdited = { path: saved.editableHtmlPath, digest: contentDigest(request.html) };
-  return { status: "saved", ...saved };
+  const { sourceHtmlPath, editableHtmlPath: path } = saved;
+  const isOriginalChanged = writtenAt(sourceHtmlPath) > (host.htmlStudioEdited?.writtenAt ?? Infinity);
+  host.htmlStudioEdited = { path, digest: contentDigest(request.html), writtenAt: writtenAt(path) };
+  return { status: "saved", ...saved, ...(isOriginalChanged && { isOriginalChanged }) };
 }
+
+const writtenAt = (path: string): number => statIfPresent(path)?.mtimeMs ?? 0;
 
 export async function changeHtmlStudioProject(
   host: CorvantaBackendHost,

@@ -3,6 +3,7 @@ import type { HtmlStudioProject } from "../../../../shared/publishing/html-studi
 import { desktopOf } from "../../../host-desktop.ts";
 import type { Subject } from "../../../subject.ts";
 import { type EditedPage, isContinued } from "./documents.ts";
+import { latestVersionOf } from "./edited-copy.ts";
 import { openEditableCopy } from "./open-copy.ts";
 import * as operations from "./operations.ts";
 import { type ServedFolder, servedPrefix, serveHtmlStudioFile } from "./served-folder.ts";
@@ -23,6 +24,7 @@ export const htmlStudio: Subject<HtmlStudioState, typeof operations> = {
   answer: (door, host) =>
     door.answer(htmlStudioMembers, {
       pickHtmlStudioSource: () => host.pickHtmlStudioSource(),
+      findLatestHtmlVersion: async ({ sourceHtmlPath }) => latestVersionOf(sourceHtmlPath),
       readHtmlStudioPreview: (request) => host.readHtmlStudioPreview(request),
       isHtmlStudioPageCurrent: ({ sourceHtmlPath }) => isContinued(sourceHtmlPath, host.htmlStudioEdited),
       saveHtmlStudioEdit: (request) => host.saveHtmlStudioEdit(request),

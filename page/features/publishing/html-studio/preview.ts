@@ -20,8 +20,8 @@ const withoutEditor = {
   contextPoint: null,
 } satisfies Partial<Studio>;
 
-/** Returns true if the file was taken. */
-export function setSourcePath(studio: Studio, sourcePath: string): boolean {
+/** Returns true if the file was taken. `shownPath` is its edited copy, if the user goes on with that. */
+export function setSourcePath(studio: Studio, sourcePath: string, shownPath = sourcePath.trim()): boolean {
   const path = sourcePath.trim();
   if (!isHtmlArtifactPath(path)) {
     studio.say("notHtml");
@@ -33,7 +33,7 @@ export function setSourcePath(studio: Studio, sourcePath: string): boolean {
     studio.say(isShown ? undefined : "saveFirst");
     return isShown;
   }
-  studio.activeSourcePath = path;
+  studio.activeSourcePath = shownPath;
   studio.editSourcePath = path;
   studio.isWarned = false;
   studio.prefersProject = false;

@@ -20,11 +20,12 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
     const html = applySplices(page.source, splicesFor(page.numbered, edits.changes));
     studio.lastSaved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.editSourcePath, html });
     edits.noteSaved(last);
-    const { editableHtmlPath, earlierHtmlPath } = studio.lastSaved;
+    const { editableHtmlPath, earlierHtmlPath, isOriginalChanged } = studio.lastSaved;
     studio.activeSourcePath = editableHtmlPath;
     // Another place for the edits no longer comes into question.
     studio.isWarned = true;
     if (earlierHtmlPath) showToast(t("earlierKept", { name: displayNameForPath(earlierHtmlPath) }));
+    if (isOriginalChanged) showToast(t("originalChanged"), "warning");
   } catch (error) {
     studio.say("saveFailed", errorReason(error));
   } finally {

@@ -126,6 +126,10 @@ export const t = defineTexts({
     "zh-CN": "之前的修改版保留为 {name}",
     "en-US": "The earlier edited copy is kept as {name}",
   },
+  originalChanged: {
+    "zh-CN": "你编辑期间，原文件也被改动过。修改版里没有那些改动。",
+    "en-US": "The original was changed while you were editing. Your edited copy doesn't have those changes.",
+  },
   saveFailed: { "zh-CN": "保存修改版失败：{reason}", "en-US": "The edited copy wasn't saved: {reason}" },
   pictureFailed: { "zh-CN": "图片读取失败：{reason}", "en-US": "The picture can't be read: {reason}" },
   nothingEditable: {
