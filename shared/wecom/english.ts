@@ -1,5 +1,6 @@
 // The host words WeCom's cards and failures in Chinese, line by line. This puts its own words, and no value, into English.
 import { wecomLabelInEnglish } from "./operation-labels.ts";
+import { wecomSettingsInEnglish } from "./setting-names.ts";
 import { wecomUserMessage } from "./user-messages.ts";
 
 const CHECK_FIRST = "Check in WeCom before you send it again.";
@@ -88,6 +89,7 @@ const beginnings: [RegExp, (rest: string) => string][] = [
     /^当前机器人的.+能力尚未授权或授权已到期。/,
     () => "The bot lacks this right, or it has expired. Grant or request it on the linked page, and the task goes on.",
   ],
+  [/^其他设置：/, (rest) => `Other settings: ${wecomSettingsInEnglish(rest)}`],
   [/^批量项目：/, (rest) => `Items: ${Number.parseInt(rest, 10)}`],
   ...Object.entries({
     主题: "Subject",
@@ -95,7 +97,6 @@ const beginnings: [RegExp, (rest: string) => string][] = [
     收件人: "Recipients",
     目标: "Target",
     涉及对象: "Concerns",
-    其他设置: "Other settings",
     内容预览: "Preview",
   }).map(([name, english]): (typeof beginnings)[number] => [new RegExp(`^${name}：`), (rest) => `${english}: ${rest}`]),
 ];

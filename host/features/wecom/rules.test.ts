@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { wecomInEnglish } from "../../../shared/wecom/english.ts";
 import { wecomLabelInEnglish, wecomOperationLabel } from "../../../shared/wecom/operation-labels.ts";
 import { validateWecomRequest, wecomOperations } from "./catalog/catalog.ts";
 import { decodeWecomCommandFailure } from "./runtime/decode-failure.ts";
@@ -73,7 +74,7 @@ test.for([
   [
     "mail.send",
     { subject: "s", content: "c", cc: { userids: ["u"] }, reply: { last_mail_id: "m", reply_all: true } },
-    ["其他设置：cc.userids=Li；reply.last_mail_id=Offer；reply.reply_all=true", "原邮件的发件人和全部收件人"],
+    ["其他设置：抄送：Li；回复·原邮件：Offer；回复·全部收件人：是", "原邮件的发件人和全部收件人"],
   ],
   [
     "todo.update",
@@ -83,13 +84,23 @@ test.for([
         { todo_id: "m", title: "New", deadline: {} },
       ],
     },
-    ["items[1].followers=—；items[2].todo_id=Offer；items[2].title=New；items[2].deadline=—", "整体换成"],
+    ["第 1 项·参与人：—；第 2 项·待办：Offer；第 2 项·标题：New；第 2 项·截止时间：—", "整体换成"],
+  ],
+  [
+    "todo.update",
+    { items: [{ todo_id: "t", deadline: { type: "datetime", value: "2030-01-02 18:00:00" } }] },
+    ["其他设置：截止时间：2030-01-02 18:00:00\n"],
+  ],
+  [
+    "smartsheet.records.update",
+    { docid: "c", sheet_title: "T", records: [{ record_id: "t", values: { 标题: "New" } }] },
+    ["子表：T；", "记录·“标题”：New"],
   ],
   ["todo.finish", { items: [{ todo_id: "t" }] }, ["只完成你自己的部分"]],
   [
     "message.aibot.send",
     { chat_id: "c", msg_type: "markdown", markdown: { content: "Hi" } },
-    ["其他设置：msg_type=markdown\n"],
+    ["其他设置：消息类型：markdown\n"],
   ],
 ] as const)("a card for %s with %j says what it does", ([operation, parameters, expected]) => {
   const labels = { u: "Li", m: "Offer", t: "Report", c: "Team" };
@@ -98,9 +109,14 @@ test.for([
 });
 
 test("a card shows the values that have no line of their own", () => {
-  const parameters = { schedule_id: "s", begin_time: "2030-01-02 09:00:00", attendees: [{ userid: "u" }] };
+  const parameters = {
+    schedule_id: "s",
+    begin_time: "2030-01-02 09:00:00",
+    is_all_day: false,
+    attendees: [{ userid: "u" }],
+  };
   const evidence = { files: {}, targets: {}, labels: { s: "Review", u: "Li" } };
-  expect(buildWecomApprovalDetail({ operation: "calendar.schedules.update", parameters }, evidence)).toContain(
-    "其他设置：begin_time=2030-01-02 09:00:00；attendees.userid=Li",
-  );
+  const card = buildWecomApprovalDetail({ operation: "calendar.schedules.update", parameters }, evidence);
+  expect(card).toContain("其他设置：开始时间：2030-01-02 09:00:00；全天：否；参与人：Li");
+  expect(wecomInEnglish(card)).toContain("Other settings: Start: 2030-01-02 09:00:00; All day: no; People: Li");
 });

@@ -2,6 +2,7 @@
 import type { ToolCallUse } from "../../../../shared/agent/tool-records.ts";
 import { isNonBlank, isRecord, isText } from "../../../../shared/rules.ts";
 import { wecomOperationLabel } from "../../../../shared/wecom/operation-labels.ts";
+import { wecomSettingName, wecomSettingValue } from "../../../../shared/wecom/setting-names.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import type { WecomApprovalEvidence } from "../connector/records.ts";
 import { type Json, membersOf, recordsOf, textsUnder } from "../json.ts";
@@ -96,7 +97,8 @@ function settingsOf(parameters: Json, labels: Map<string, string>): string {
   const describe = (value: unknown, key: string): string[] => {
     const path = key.slice(1);
     // An empty list or object clears what was there.
-    if (typeof value === "object" && value !== null && Object.keys(value).length === 0) return [`${path}=—`];
+    if (typeof value === "object" && value !== null && Object.keys(value).length === 0)
+      return [`${wecomSettingName(path)}：—`];
     if (Array.isArray(value)) {
       // With several items it matters which of them each value is for.
       const isNumbered = value.length > 1 && value.some((item) => Object.keys(membersOf(item)).length > 1);
@@ -105,7 +107,9 @@ function settingsOf(parameters: Json, labels: Map<string, string>): string {
     if (isRecord(value)) return Object.entries(value).flatMap(([name, member]) => describe(member, `${key}.${name}`));
     const [, inside = ""] = /^(?:items|markdown|video)\.(.+)$/.exec(path) ?? [];
     const isElsewhere = isShown(path.split(".")[0]!) || (isText(value) && isShown(inside));
-    return isElsewhere ? [] : [`${path}=${labels.get(String(value)) ?? value}`];
+    // The value tells whether it is a day or a time.
+    if (isElsewhere || /^items(?:\[\d+\])?\.deadline\.type$/.test(path)) return [];
+    return [`${wecomSettingName(path)}：${labels.get(String(value)) ?? wecomSettingValue(value)}`];
   };
   const settings = describe(parameters, "").join("；");
   return settings.length > MAX_SETTINGS_LENGTH ? settings.slice(0, MAX_SETTINGS_LENGTH) + CUT : settings;
