@@ -1,5 +1,5 @@
 import { encodeGif } from "../game-ui/raster/encode-gif.ts";
-import { type Background, frameCanvas, frameSize } from "./frames.ts";
+import { type Background, frameCanvas } from "./frames.ts";
 
 /** What becomes of a sheet: the numbers of the frames that are on, and what lies behind them. */
 export interface SheetExport {
@@ -9,11 +9,9 @@ export interface SheetExport {
 
 /** An endless loop at the speed of the preview. */
 export function exportGif(sheet: ImageBitmap, { frames, background, fps }: SheetExport & { fps: number }): Blob {
-  const whole = frameSize(sheet);
-  const width = Math.max(1, Math.floor(whole.width));
-  const height = Math.max(1, Math.floor(whole.height));
-  const pixelsOf = (frame: number) =>
-    frameCanvas(sheet, frame, { width, height }, background).context.getImageData(0, 0, width, height).data;
-  const delay = Math.round(1_000 / Math.max(1, fps));
-  return encodeGif(frames.map(pixelsOf), { width, height, delay, isTransparent: background === "transparent" });
+  const pictures = frames.map((frame) => {
+    const { surface, context } = frameCanvas(sheet, frame, background);
+    return context.getImageData(0, 0, surface.width, surface.height);
+  });
+  return encodeGif(pictures, Math.max(1, fps));
 }

@@ -5,7 +5,7 @@ const PER_ROW = 4;
 
 export type Background = "checker" | "transparent" | "light";
 
-/** What lies behind an exported frame that isn't transparent; a checkerboard is never exported. */
+/** What lies behind an exported frame on the light background. A checkerboard stands for nothing at all. */
 export const PAPER = "#f8fafc";
 
 interface Size {
@@ -31,10 +31,13 @@ export function drawFrame(
   context.drawImage(sheet, x, y, width, height, at.x, at.y, at.width, at.height);
 }
 
-export function frameCanvas(sheet: Sheet, frame: number, size: Size, background: Background) {
+/** One frame for a file, in whole pixels: a fraction would blur the frames that follow it in a strip. */
+export function frameCanvas(sheet: Sheet, frame: number, background: Background) {
+  const whole = frameSize(sheet);
+  const size = { width: Math.max(1, Math.floor(whole.width)), height: Math.max(1, Math.floor(whole.height)) };
   const surface = new OffscreenCanvas(size.width, size.height);
   const context = surface.getContext("2d", { willReadFrequently: true })!;
-  if (background !== "transparent") {
+  if (background === "light") {
     context.fillStyle = PAPER;
     context.fillRect(0, 0, size.width, size.height);
   }

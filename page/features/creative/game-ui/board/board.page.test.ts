@@ -2,7 +2,9 @@ import { afterEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "../../../../styles/page.css";
 import "../panel.css";
+import { createSurface } from "../../pictures/surface.ts";
 import { createWorkbench, type Workbench, type WorkbenchOptions } from "./board.ts";
+import { partOf } from "./crop-item.ts";
 import type { WorkbenchItem } from "./items.ts";
 
 let board: Workbench;
@@ -90,6 +92,20 @@ test("a crop waits for its frame, makes an item of its own, and leaves the keys 
   await userEvent.click(entry("裁剪"));
   await userEvent.keyboard("{Escape}{Enter}");
   expect([takenKeys.mock.results[0]?.value, shown().length]).toEqual([true, 2]);
+});
+
+test("a crop keeps the picture's pixels, wherever its frame lies between them", async () => {
+  const { context, surface } = createSurface(100, 50);
+  for (let x = 0; x < 100; x += 2) context.fillRect(x, 0, 1, 50);
+  const picture = new Image();
+  picture.src = surface.toDataURL();
+  await picture.decode();
+  const part = partOf(item("a", 0, 1), picture, { x: 10.4, y: 100.3, width: 20.5, height: 20.5 })!;
+  const alphas = part
+    .getContext("2d")!
+    .getImageData(0, 0, part.width, part.height)
+    .data.filter((_, at) => at % 4 === 3);
+  expect([part.width, part.height, new Set(alphas)]).toEqual([21, 21, new Set([255, 0])]);
 });
 
 test("the wheel keeps the point under the pointer, and a name that is typed reaches the file", async () => {

@@ -21,10 +21,12 @@ export function partOf(item: WorkbenchItem, picture: HTMLImageElement, crop: Rec
   };
   const part = cropRectToNatural(inPicture, item.width, item.height);
   if (part.width < 1 || part.height < 1) return null;
-  const width = Math.max(1, Math.round(part.width));
-  const height = Math.max(1, Math.round(part.height));
+  // A fraction of a pixel would blur the whole part.
+  const [x, y] = [Math.round(part.x), Math.round(part.y)];
+  const width = Math.round(part.x + part.width) - x;
+  const height = Math.round(part.y + part.height) - y;
   const { surface, context } = createSurface(width, height);
-  context.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, width, height);
+  context.drawImage(picture, x, y, width, height, 0, 0, width, height);
   return surface;
 }
 

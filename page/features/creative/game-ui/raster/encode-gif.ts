@@ -5,34 +5,24 @@ const OPAQUE_FROM = 128;
 /** Time grows with the square of the shades. Of so many, coarser ones give the same palette to the eye. */
 const MANY_SHADES = 4_000;
 
-export interface Animation {
-  width: number;
-  height: number;
-  /** Of each frame, in milliseconds. */
-  delay: number;
-  isTransparent: boolean;
-}
-
 /** An endless loop of frames, each with a palette of its own. */
-export function encodeGif(
-  frames: readonly Uint8ClampedArray[],
-  { width, height, delay, isTransparent }: Animation,
-): Blob {
+export function encodeGif(frames: readonly ImageData[], fps: number): Blob {
   const gif = GIFEncoder();
-  for (const pixels of frames) {
-    const opaque = isTransparent ? opaquePixels(pixels) : pixels;
-    if (opaque.length === pixels.length) {
-      const palette = paletteOf(pixels, 256);
-      gif.writeFrame(applyPalette(pixels, palette), width, height, { palette, delay });
-      continue;
-    }
-    const palette = opaque.length > 0 ? paletteOf(opaque, 255) : [[0, 0, 0]];
+  // The file counts in hundredths of a second, so frames differ in length to keep the loop's speed.
+  const startOf = (frame: number) => 10 * Math.round((100 * frame) / fps);
+  frames.forEach(({ data: pixels, width, height }, frame) => {
+    const opaque = opaquePixels(pixels);
+    const transparent = opaque.length < pixels.length;
+    const palette = opaque.length > 0 ? paletteOf(opaque, transparent ? 255 : 256) : [[0, 0, 0]];
     const transparentIndex = palette.length;
     const indexed = applyPalette(pixels, palette);
-    for (let at = 0; at < indexed.length; at++) if (pixels[4 * at + 3]! < OPAQUE_FROM) indexed[at] = transparentIndex;
-    const options = { palette: [...palette, [0, 0, 0]], delay, transparent: true, transparentIndex, dispose: 2 };
-    gif.writeFrame(indexed, width, height, options);
-  }
+    if (transparent) {
+      for (let at = 0; at < indexed.length; at++) if (pixels[4 * at + 3]! < OPAQUE_FROM) indexed[at] = transparentIndex;
+      palette.push([0, 0, 0]);
+    }
+    const delay = startOf(frame + 1) - startOf(frame);
+    gif.writeFrame(indexed, width, height, { palette, delay, transparent, transparentIndex, dispose: 2 });
+  });
   gif.finish();
   return new Blob([gif.bytes()], { type: "image/gif" });
 }

@@ -6,10 +6,10 @@ declare module "gifenc" {
     palette: Palette;
     /** In milliseconds; the file keeps hundredths of a second. */
     delay: number;
-    transparent?: boolean;
-    transparentIndex?: number;
+    transparent: boolean;
+    transparentIndex: number;
     /** 2 clears the frame before the next one is drawn. */
-    dispose?: number;
+    dispose: number;
   }
 
   export function GIFEncoder(): {

@@ -85,6 +85,13 @@ test("copies move on with each paste, and a key that belongs elsewhere leaves th
   canvas.focus();
   await userEvent.keyboard("{Delete}");
   expect(boxes()).toEqual(all.slice(0, 2));
+  slicer.addBox();
+  slicer.addBox();
+  await drag([200, 200], [210, 210]);
+  await userEvent.keyboard("{Delete}");
+  slicer.addBox();
+  const names = slicer.getBoxes().map(({ name }) => name);
+  expect(new Set(names).size).toBe(names.length);
 });
 
 test("the place and size of a box can be typed, if the box is still there", async () => {

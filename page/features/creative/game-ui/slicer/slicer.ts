@@ -55,6 +55,12 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     selectOnly(() => false);
     boxes = [...boxes, ...added];
   };
+  function nextName(): string {
+    const taken = new Set(boxes.map(({ name }) => name));
+    let number = boxes.length + 1;
+    while (taken.has(`slice-${number}`)) number++;
+    return `slice-${number}`;
+  }
   const cut = (rect: { x: number; y: number; width: number; height: number }) =>
     cropRectToNatural(rect, place.picture.width, place.picture.height);
 
@@ -137,7 +143,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
     const { width, height } = spannedBy(from, to);
     if (width <= LEAST_DRAG || height <= LEAST_DRAG) return;
     const rect = spannedBy(place.inPicture(from), place.inPicture(to));
-    addSelected(newBox(`slice-${boxes.length + 1}`, visibleSize(rect)));
+    addSelected(newBox(nextName(), visibleSize(rect)));
   }
 
   async function editValues(event: MouseEvent): Promise<void> {
@@ -207,7 +213,7 @@ export function createSlicer(canvas: HTMLCanvasElement): Slicer {
       const height = Math.max(24, Math.round(naturalHeight * 0.28));
       const x = Math.round((naturalWidth - width) / 2);
       const y = Math.round((naturalHeight - height) / 2);
-      addSelected(newBox(`slice-${boxes.length + 1}`, { x, y, width, height }));
+      addSelected(newBox(nextName(), { x, y, width, height }));
       frame.schedule();
     },
     async exportAll() {
