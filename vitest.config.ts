@@ -37,7 +37,10 @@ export default defineConfig({
       {
         // A package that is found while tests run reloads the browser, which fails them: name every one here.
         optimizeDeps: {
-          include: ["lit-html", "lit-html/async-directive.js", "lit-html/directives/*.js", "zod", "entities", "parse5"],
+          include: [
+            ...["lit-html", "lit-html/async-directive.js", "lit-html/directives/*.js", "zod", "entities", "parse5"],
+            ...["react", "react/jsx-dev-runtime", "react-dom/client"],
+          ],
         },
         test: {
           name: "page",

@@ -11,6 +11,7 @@ import { freezeVideoCorvantaContext } from "../context/freeze.ts";
 import type { LogoLook } from "../scenes/assemble-scene.ts";
 import { sceneSourceOf } from "../scenes/scene-source.ts";
 import type { VideoReelmarkSelection } from "../workbench/callbacks.ts";
+import { lookOfLogo } from "../workbench/logo-look.ts";
 import {
   buildVideoReelmarkAdditionalDirection,
   buildVideoReelmarkContinuationPrompt,
@@ -18,7 +19,6 @@ import {
 } from "./continuation-prompts.ts";
 import { coordinateVideoReelmarkFinalHandoff, type VideoReelmarkHandoffResult } from "./coordinate-handoff.ts";
 import { sceneToChange } from "./last-scene.ts";
-import { lookOfLogo } from "./logo-look.ts";
 import type { Opening, VideoRoad } from "./road.ts";
 import { t } from "./texts.ts";
 import { buildVideoReelmarkVisibleContinuationPrompt } from "./visible-prompt.ts";

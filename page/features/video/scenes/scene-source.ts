@@ -1,5 +1,5 @@
 /// <reference types="vite/client" />
-// The scenes are never run in the page. Their text goes to the model, which hands it to the render.
+// The text of the scenes goes to the model, which hands it to the render.
 import { AVATAR_GRID_STYLE_KEY, type VideoReelmarkStyle } from "../../../../shared/video/catalog/style.ts";
 import { assembleScene, type SceneAssets } from "./assemble-scene.ts";
 

@@ -64,6 +64,8 @@ export interface VideoReelmarkPanelCallbacks {
   onEnvelopeChange?(envelope: VideoCorvantaContextEnvelope): void;
   onPickLogo?(intent: string): Promise<VideoReelmarkPick | null | undefined>;
   onPickMedia?(intent: string, role: PictureRole): Promise<VideoReelmarkPick | null | undefined>;
+  /** The `src` of a picture that the envelope names. */
+  getPictureAddress?(attachmentId: string): Promise<string>;
   refreshContext?(envelope: VideoCorvantaContextEnvelope): Promise<VideoReelmarkRefreshResult>;
   onClose?(): void;
   onCopy?(text: string): void;

@@ -17,6 +17,7 @@ import { generationBar } from "./customization/generation-bar.ts";
 import type { VideoReelmarkPanelElements } from "./elements.ts";
 import { checkReconfirmation } from "./envelope-edits.ts";
 import { forgetClip, keepClip, withKeptClip } from "./kept-clip.ts";
+import { createOwnClip, hasOwnClip } from "./own-clip.ts";
 import { PanelState, resumesLastClip, selectedStyle, type Workbench } from "./panel-state.ts";
 import { schemaOf, type VideoReelmarkGalleryCard, videoReelmarkPopularStyles } from "./panel-styles.ts";
 import { stopPreviews, wireVideoReelmarkPreviewLoading } from "./previews.ts";
@@ -53,6 +54,7 @@ export function createVideoReelmarkPanelController(
     callbacks,
     cards: [],
     state: new PanelState({ source: "direct" }, []),
+    ownClip: createOwnClip(async (attachmentId) => callbacks.getPictureAddress!(attachmentId)),
     draw,
     drawBar,
   };
@@ -110,6 +112,7 @@ export function createVideoReelmarkPanelController(
     render(head(), panel, { renderBefore: endOfHead });
     render(clip ? customizationWorkbench(workbench, clip.style, clip.draft) : selectionView(workbench), content);
     drawBar();
+    if (clip && hasOwnClip(clip.style.key)) void workbench.ownClip.show(clip.style.key, clip.draft.fields);
     previewObserver?.disconnect();
     previewObserver = wireVideoReelmarkPreviewLoading(content, true);
     if (viewChanges) {
@@ -122,6 +125,7 @@ export function createVideoReelmarkPanelController(
   }
 
   function hide(): void {
+    workbench.ownClip.stop();
     stopPreviews(panel);
     previewDialog.close();
   }

@@ -12,6 +12,7 @@ import type {
   VideoReelmarkSource,
 } from "./callbacks.ts";
 import type { VideoReelmarkPanelElements } from "./elements.ts";
+import type { OwnClip } from "./own-clip.ts";
 import {
   findStyle,
   type VideoReelmarkGalleryCard,
@@ -95,6 +96,7 @@ export interface Workbench {
   readonly callbacks: VideoReelmarkPanelCallbacks;
   /** Replaced by every opening and closing. Work that finds another state after an await is out of date. */
   state: PanelState;
+  readonly ownClip: OwnClip;
   cards: VideoReelmarkGalleryCard[];
   gallerySearchTimer?: ReturnType<typeof setTimeout>;
   draw(): void;

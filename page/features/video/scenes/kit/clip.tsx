@@ -32,10 +32,12 @@ export const ClipContext = createContext({} as Clip);
 
 export const useClip = () => useContext(ClipContext);
 
-// The render brings the first font of each list, so that Latin letters never come from a Chinese font.
-export const SANS = 'Inter, "Helvetica Neue", Arial, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif';
+// The render brings the first font of each list and the window the second, so that Latin letters never come from a Chinese font.
+export const SANS =
+  'Inter, "Inter Variable", "Helvetica Neue", Arial, "PingFang SC", "Microsoft YaHei", "Noto Sans CJK SC", sans-serif';
 
-export const SERIF = '"Source Serif 4", Georgia, "Noto Serif CJK SC", "Songti SC", SimSun, serif';
+export const SERIF =
+  '"Source Serif 4", "Source Serif 4 Variable", Georgia, "Noto Serif CJK SC", "Songti SC", SimSun, serif';
 
 export const MONO =
   '"JetBrains Mono", Menlo, Consolas, "DejaVu Sans Mono", "PingFang SC", "Noto Sans CJK SC", monospace';

@@ -3,6 +3,7 @@ import type { ClipCustomizationSchema } from "../../../../../shared/video/clip-c
 import type { ClipTiming } from "../../../../../shared/video/clip-customization/spec.ts";
 import type { ClipCustomizationDraft } from "../../clip/draft.ts";
 import { contextStrip, formatNote } from "../context-strip.ts";
+import { hasOwnClip } from "../own-clip.ts";
 import type { Workbench } from "../panel-state.ts";
 import { schemaOf, type VideoReelmarkPanelStyle, worded } from "../panel-styles.ts";
 import { preview } from "../previews.ts";
@@ -32,7 +33,7 @@ export function customizationWorkbench(
       <section class="reelmark-stage" aria-label=${t("shotPreview")}>
         <h3>${worded(style, "name")}</h3>
         <div class="reelmark-map">
-          ${preview(style, "eager")}
+          ${hasOwnClip(style.key) ? workbench.ownClip.markup(worded(style, "name")) : preview(style, "eager")}
           <ul aria-hidden="true">
             ${markersOf(schema).map(
               ({ id, label }, index) =>
@@ -41,7 +42,7 @@ export function customizationWorkbench(
           </ul>
         </div>
         <p>${worded(style, "description")}</p>
-        <p class="reelmark-note">${t("sampleShown")}</p>
+        ${hasOwnClip(style.key) ? nothing : html`<p class="reelmark-note">${t("sampleShown")}</p>`}
       </section>
       <section class="reelmark-editors" aria-label=${t("adjust")} @focusin=${highlightMarker}>
         ${isOfLastVideo ? html`<p class="reelmark-note">${t("lastClip")}</p>` : nothing}
