@@ -18,6 +18,8 @@ export const HtmlStudioChanges = z.object({
   texts: z.array(SourceChange).max(5_000),
   /** Their `to` is a data URL. */
   pictures: z.array(SourceChange).max(500),
+  /** The user knows that places change which read the same and weren't edited. */
+  changesAlike: z.boolean().optional(),
 });
 export type HtmlStudioChanges = z.infer<typeof HtmlStudioChanges>;
 
@@ -25,6 +27,8 @@ export type HtmlStudioRebuild =
   | { status: "built"; changedFiles: string[] }
   /** Nothing was changed: this text has no certain place in the source. */
   | { status: "unplaced"; text: string }
+  /** Nothing was changed yet: the page shows this text `count` times, and all of them would change. */
+  | { status: "shown-again"; text: string; count: number }
   /** The source is as it was before. */
   | { status: "build-failed"; output: string }
   /** Likewise: the build went well, but has not written this page anew. */

@@ -75,6 +75,16 @@ test("leaves out two different texts for one place", () => {
   expect(changeSources(files, wanted)).toEqual({ unplaced: wanted[1] });
 });
 
+test("a text of one place that the page shows several times is named, unless all of them were edited", () => {
+  const alikeIn = (...changes: ReturnType<typeof change>[]) => changeSources(files, changes).alike?.from;
+  expect([
+    alikeIn(change("Order", "Buy", 0, 2)),
+    alikeIn(change("Tea & Co", "Cha", 0, 3, true)),
+    alikeIn(change("Order", "Buy", 0, 2), change("Order", "Buy", 1, 2)),
+    alikeIn(change("More", "Less", 1, 2)),
+  ]).toEqual(["Order", "Tea & Co", undefined, undefined]);
+});
+
 test("a change shows in the page's texts, whatever signs the build has set", () => {
   const shows = (to: string) => showsChanges('<b title="Order">It&rsquo;s<!-- --> hot</b>', [change("x", to)]);
   expect([shows("It's hot"), shows("Order")]).toEqual([true, false]);
@@ -173,6 +183,12 @@ test("an edited page is built again from its changed source, which a failed or s
   expect(readFileSync(sourceHtmlPath, "utf8")).toBe('<h1 title="/a-edited.png">"Buds"</h1>');
   expect(readFileSync(join(workspace, "tea/public/a-edited.png"))).toHaveLength(3);
   expect(readFileSync(join(workspace, "tea/dist/about/index-edited.html"), "utf8")).toBe("Edited by hand");
+
+  writeFileSync(join(workspace, "tea/src/data.js"), '"Leaves"');
+  const twice = { sourceHtmlPath, texts: [change("Leaves", "Stems", 0, 2)], pictures: [] };
+  expect(await host.changeHtmlStudioProject(twice)).toEqual({ status: "shown-again", text: "Leaves", count: 2 });
+  expect(source()).toBe('"Leaves"');
+  expect(await host.changeHtmlStudioProject({ ...twice, changesAlike: true })).toMatchObject({ status: "built" });
 
   writeFileSync(join(workspace, "tea/src/data.js"), '"Leaves"');
   expect(await save("meanwhile")).toMatchObject({ status: "build-failed" });

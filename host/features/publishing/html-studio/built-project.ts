@@ -89,7 +89,7 @@ const unrestored = new Map<string, () => void>();
 export async function changeProject(
   host: CorvantaBackendHost,
   project: HtmlStudioProject,
-  { sourceHtmlPath, texts, pictures }: HtmlStudioChanges,
+  { sourceHtmlPath, texts, pictures, changesAlike }: HtmlStudioChanges,
   signal: AbortSignal,
 ): Promise<HtmlStudioRebuild> {
   unrestored.get(project.path)?.();
@@ -112,8 +112,10 @@ export async function changeProject(
   if (placed.unplaced) placed = placeIn(isOwn, codeOrTemplate);
   // The sources themselves can lie in a folder of such a name.
   if (placed.unplaced) placed = placeIn(ownFolders(project, sourceHtmlPath, isPutAside), codeFile);
-  const { files, newPictures, changed, unplaced } = placed;
+  const { files, newPictures, changed, alike, unplaced } = placed;
   if (unplaced) return { status: "unplaced", text: shorten(unplaced.from, mostShownText) };
+  if (alike && !changesAlike)
+    return { status: "shown-again", text: shorten(alike.from, mostShownText), count: alike.count };
 
   const pathOf = (file: string) => join(project.path, file);
   // The project may have brought its "public" folder as a link to any place.

@@ -95,13 +95,16 @@ function withoutCopies(places: readonly Place[]): Place[] {
  * One place in the source may fill several of the page. If each has its own, they are taken to stand in the same order,
  * which only holds within one file.
  */
-function placesToChange({ from, position, count, isTitle, isAddress }: PlacedChange, files: SourceFiles): Place[] {
+function placesToChange(
+  { from, position, count, isTitle, isAddress }: PlacedChange,
+  files: SourceFiles,
+): { places: Place[]; changesAlike?: boolean } {
   const places = withoutCopies(placesOf(from, files, isAddress));
-  if (places.some(({ isCompared }) => isCompared)) return [];
+  if (places.some(({ isCompared }) => isCompared)) return { places: [] };
   // The site's name stays one name.
-  if (places.length === 1 || isTitle) return places;
+  if (places.length === 1 || isTitle) return { places, changesAlike: true };
   const isInOrder = places.length === count && new Set(places.map(({ file }) => file)).size === 1;
-  return isInOrder ? places.slice(position, position + 1) : [];
+  return { places: isInOrder ? places.slice(position, position + 1) : [] };
 }
 
 function written(typed: string, { file, quote }: Place): string {
@@ -113,15 +116,22 @@ function written(typed: string, { file, quote }: Place): string {
   return text.replace(quote === "`" ? /[\\`$]/g : new RegExp(`[\\\\${quote}]`, "g"), String.raw`\$&`);
 }
 
-/** Returns the new text of each file that changes, or the first change that has no certain place. */
+/**
+ * Returns the new text of each file that changes, or the first change that has no certain place. `alike` is a change that
+ * the page also shows where nothing was edited.
+ */
 export function changeSources(
   files: SourceFiles,
   changes: readonly PlacedChange[],
-): { changed: Map<string, string>; unplaced?: undefined } | { changed?: undefined; unplaced: SourceChange } {
+):
+  | { changed: Map<string, string>; alike?: SourceChange | undefined; unplaced?: undefined }
+  | { changed?: undefined; alike?: undefined; unplaced: SourceChange } {
   const edits = new Map<string, Place & { text: string }>();
+  let alike: SourceChange | undefined;
   for (const change of changes) {
-    const places = placesToChange(change, files);
+    const { places, changesAlike } = placesToChange(change, files);
     if (places.length === 0) return { unplaced: change };
+    if (changesAlike && change.count > changes.filter(({ from }) => from === change.from).length) alike ??= change;
     for (const place of places) {
       const key = `${place.start} ${place.file}`;
       const text = written(change.to, place);
@@ -136,7 +146,7 @@ export function changeSources(
     const source = changed.get(file) ?? files.get(file)!;
     changed.set(file, source.slice(0, start) + text + source.slice(end));
   }
-  return { changed };
+  return { changed, alike };
 }
 
 const lettersOf = (text: string) => text.normalize().replace(/[^\p{L}\p{N}]+/gu, "");

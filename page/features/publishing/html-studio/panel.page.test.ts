@@ -236,8 +236,11 @@ test("the changes of a page that a project has built go into the project, and st
   type(" of Wuyi");
   await footerIs("index.html | 桌面预览 · 待保存");
 
-  panel.changeHtmlStudioProject.mockResolvedValueOnce({ status: "build-failed", output: "no such import" });
+  panel.changeHtmlStudioProject.mockResolvedValueOnce({ status: "shown-again", text: "Leaves", count: 5 });
   await userEvent.click(byId("save-edit"));
+  await expect.poll(() => document.querySelector("dialog")?.textContent).toContain("“Leaves”在这个页面上出现了 5 次");
+  panel.changeHtmlStudioProject.mockResolvedValueOnce({ status: "build-failed", output: "no such import" });
+  await press("全部修改");
   await expect.poll(() => byId("status").textContent).toContain("源文件已恢复，你的修改还在页面上：no such import");
   panel.changeHtmlStudioProject.mockImplementationOnce(async () => {
     files[path] = redrawnPage("Leaves of Wuyi");
@@ -247,7 +250,7 @@ test("the changes of a page that a project has built go into the project, and st
   await footerIs("index.html | 桌面预览 · 已保存");
   const change = { from: "Leaves", to: "Leaves of Wuyi", position: 0, count: 1, isTitle: true };
   expect(panel.changeHtmlStudioProject.mock.calls).toEqual(
-    Array(2).fill([{ sourceHtmlPath: path, texts: [change], pictures: [] }]),
+    [{}, { changesAlike: true }, {}].map((more) => [{ sourceHtmlPath: path, texts: [change], pictures: [], ...more }]),
   );
   expect(panel.saves).toEqual([]);
 });

@@ -5,7 +5,9 @@ import type {
   SourceChange,
 } from "../../../../shared/publishing/source-changes.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { askInDialog } from "../../../controls/floating/dialog.ts";
 import { showToast } from "../../../controls/floating/toasts.ts";
+import { showEdits } from "./editing.ts";
 import type { StudioPage } from "./editor/preview-document.ts";
 import type { SourceChanges } from "./editor/source-records.ts";
 import { loadPreview } from "./preview.ts";
@@ -20,24 +22,42 @@ export async function saveIntoProject(studio: Studio, page: StudioPage): Promise
   if (changes.texts.length + changes.pictures.length === 0) return loadPreview(studio);
   // What was typed during the build would be lost with it.
   studio.postEditorCommand({ type: "set-editing", editing: false });
-  Object.assign(studio, { editing: false, selectedImageId: "", isBuilding: true } satisfies Partial<Studio>);
-  studio.render();
+  Object.assign(studio, { editing: false, selectedImageId: "" } satisfies Partial<Studio>);
   try {
-    const result = await studio.api.changeHtmlStudioProject({ sourceHtmlPath, ...changes });
+    const result = await changeProject(studio, { sourceHtmlPath, ...changes });
     if (previewToken === studio.previewToken) settle(studio, sourceHtmlPath, result);
   } catch (error) {
     const reason = errorReason(error);
     if (reason !== RUN_STOPPED) throw error;
     studio.say("buildStopped");
-  } finally {
-    studio.isBuilding = false;
   }
+}
+
+/** Asks first where more would change on the page than was edited. */
+async function changeProject(studio: Studio, changes: HtmlStudioChanges): Promise<HtmlStudioRebuild> {
+  studio.isBuilding = true;
+  studio.render();
+  const result = await studio.api.changeHtmlStudioProject(changes).finally(() => {
+    studio.isBuilding = false;
+    studio.render();
+  });
+  if (result.status !== "shown-again") return result;
+  const answer = await askInDialog({
+    title: t("alikeTitle", result),
+    text: t("alike", result),
+    actions: [
+      { answer: "cancel", label: t("cancel") },
+      { answer: "change", label: t("changeAll") },
+    ],
+  });
+  return answer === "change" ? changeProject(studio, { ...changes, changesAlike: true }) : result;
 }
 
 function settle(studio: Studio, sourceHtmlPath: string, result: HtmlStudioRebuild): void {
   if (result.status === "unplaced") refuse(studio, "unplaced", result.text);
   else if (result.status === "build-failed") refuse(studio, "buildFailed", result.output);
   else if (result.status === "page-unchanged") refuse(studio, "pageUnchanged");
+  else if (result.status === "shown-again") showEdits(studio);
   else {
     studio.lastSaved = { status: "saved", sourceHtmlPath, editableHtmlPath: sourceHtmlPath };
     showToast(t("builtFrom", { name: result.changedFiles.join(", ") }));

@@ -106,6 +106,12 @@ export const t = defineTexts({
     "en-US":
       "This has no certain place in the source files, so nothing was saved. Change it back, or ask for it in a conversation: {reason}",
   },
+  alikeTitle: { "zh-CN": "页面上有 {count} 处会一起改变", "en-US": "{count} places on the page will change" },
+  alike: {
+    "zh-CN": "“{text}”在这个页面上出现了 {count} 次。保存到项目会把它们全部改掉。",
+    "en-US": "This page shows “{text}” {count} times. Saving to the project changes all of them.",
+  },
+  changeAll: { "zh-CN": "全部修改", "en-US": "Change all" },
   builtFrom: { "zh-CN": "已修改 {name}，页面已重新生成", "en-US": "Changed {name} and built the page again" },
   notHtml: { "zh-CN": "当前仅支持 .html 和 .htm 文件。", "en-US": "Only .html and .htm files are supported." },
   notHtmlToPublish: {
