@@ -11,6 +11,7 @@ test.each([
   ["a.b.", "a.b", true],
   ["x.a.b", "www.a.b", false],
   ["a.b", "", false],
+  ["x.xn--r8jz45g.jp", "*.例え.jp", true],
 ])("the host %s under the rule %j: %s", (host, rule, expected) => {
   expect(securityDomainMatches(host, rule)).toBe(expected);
 });

@@ -9,7 +9,14 @@ export interface NetworkRules {
   deny: readonly string[];
 }
 
-export function securityDomainMatches(hostName: string, rule: string): boolean {
+/** As addresses carry it: a name in another script is kept as the user wrote it. */
+export function asciiDomain(domain: string): string {
+  if (!/\P{ASCII}/u.test(domain)) return domain;
+  return domain.replace(/^[^\s/?#:@\\]+/, (name) => URL.parse(`http://${name}`)?.hostname ?? name);
+}
+
+export function securityDomainMatches(hostName: string, writtenRule: string): boolean {
+  const rule = asciiDomain(writtenRule);
   // A host can be written with a final dot and is still the same.
   const host = hostName.toLowerCase().replace(/\.$/, "");
   return rule.startsWith("*.") ? host.endsWith(rule.slice(1)) : host === rule || host.endsWith(`.${rule}`);

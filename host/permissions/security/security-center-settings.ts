@@ -1,3 +1,4 @@
+import { asciiDomain } from "../../../shared/approvals/domain-rules.ts";
 import {
   type FileRules,
   SECURITY_CENTER_LIMITS,
@@ -75,7 +76,7 @@ function ruleList(entries: unknown, longest: number, normalize: (rule: string) =
 
 function normalizeDomainRule(entry: string): string {
   const rule = entry.toLowerCase();
-  const labels = rule.replace(/^\*\./, "").split(".");
+  const labels = asciiDomain(rule.replace(/^\*\./, "")).split(".");
   if (labels.length > 1 && labels.every((label) => /^(?!-)[a-z0-9-]{1,63}(?<!-)$/.test(label))) return rule;
   throw new Error("Network rules require domain names or *.subdomain patterns, without URLs or paths.");
 }

@@ -105,6 +105,7 @@ test.each<[Partial<SecurityCenterUpdate>, string]>([
   [network("https://example.com"), "require domain names"],
   [network("localhost"), "require domain names"],
   [network("a..b"), "require domain names"],
+  [network("例え.jp/x"), "require domain names"],
   [files("C:x"), "require an absolute path"],
   [files("%APPDATA%\\x"), "require an absolute path"],
   [files("C:\\a\\nul"), "Unsafe Windows file path spelling"],
@@ -120,7 +121,11 @@ test("an update normalises its section, keeps the hidden deny list and is undone
   const store = new SecurityCenterStore("win32");
   const update = (change: Partial<SecurityCenterUpdate>, persist = () => {}) =>
     store.update({ expectedRevision: store.revision, ...change }, persist);
-  expect(update(network("Example.COM", "example.com", "*.a.b")).network.allow).toEqual(["example.com", "*.a.b"]);
+  expect(update(network("Example.COM", "example.com", "*.a.b", "例え.jp")).network.allow).toEqual([
+    "example.com",
+    "*.a.b",
+    "例え.jp",
+  ]);
   update({ files: { allow: [], ask: [], deny: ["%userprofile%\\x"] } });
   expect(update(files("D:\\a")).files).toEqual({ allow: ["D:\\a"], ask: [], deny: ["%USERPROFILE%\\x"] });
   expect(() => update({ resetSection: "files" }, () => expect.fail("disk full"))).toThrow("disk full");

@@ -67,7 +67,7 @@ function editor({ state, paint }: SecurityView, group: RuleGroup, draft: Securit
   }
 
   function cancel(): void {
-    state.drafts.delete(group);
+    state.dropDraft(group);
     paint(addButtonOf(group));
   }
 

@@ -69,6 +69,7 @@ test("a duplicate is refused before it is sent, and the host's refusal is explai
   await expect.element(page.getByRole("textbox")).toHaveAccessibleDescription(/^Enter a domain/);
   await userEvent.keyboard("{Escape}");
   expect(document.activeElement).toBe(find('add="network.allow"'));
+  expect([status(), find("retry").hidden]).toEqual(["", true]);
 
   await press("block-all");
   expect(stored.network).toEqual({ blockAll: true, allow: ["example.com"], deny: [] });

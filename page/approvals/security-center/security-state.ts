@@ -63,6 +63,14 @@ export class SecurityCenterState {
     else await this.apply({ action: "add", group, value });
   }
 
+  /** With what is said of it: a refused rule is no longer to be retried. */
+  dropDraft(group: RuleGroup): void {
+    this.drafts.delete(group);
+    if (this.failed?.action !== "add" || this.failed.group !== group) return;
+    this.failed = null;
+    this.status = null;
+  }
+
   async apply(intent: SecurityRuleIntent): Promise<void> {
     if (!this.snapshot || this.activity) return;
     this.failed = null;
