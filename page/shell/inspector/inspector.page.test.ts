@@ -11,7 +11,7 @@ import { state } from "../state.ts";
 import { handleRestoreCheckpoint } from "../turns/requests/workspace-actions.ts";
 import { buildAuditEntries } from "./audit.ts";
 import { renderWorkspaceTree } from "./files/file-tree.ts";
-import { isTreeExpanded, refreshWorkspaceTree, setTreeExpanded } from "./files/tree-loading.ts";
+import { isTreeExpanded, refreshWorkspaceTree, setTreeExpanded, takeNewFiles } from "./files/tree-loading.ts";
 import { renderRepositoryView } from "./repository-view.ts";
 
 const file = (path: string): WorkspaceTreeEntry => ({ name: path, path, kind: "file" });
@@ -67,6 +67,18 @@ test("eight folders open by themselves unless they were folded, and one at the d
   renderWorkspaceTree();
   el.fileTreePanel.querySelector<HTMLElement>("[aria-level='2']")?.click();
   await eventually(() => expect(state.workspaceTree[0]?.children?.[0]?.children).toEqual([file("/p/0/deep/a")]));
+});
+
+test("what another program writes is taken into the tree, and a failed look leaves it", async () => {
+  const getWorkspaceTree = vi.fn(async () => [file("/p/a")]);
+  openPage({ getWorkspaceTree });
+  view("/p");
+  await refreshWorkspaceTree();
+  getWorkspaceTree.mockResolvedValueOnce([file("/p/a"), file("/p/b")]);
+  await takeNewFiles();
+  getWorkspaceTree.mockRejectedValueOnce(new Error("No disk"));
+  await takeNewFiles();
+  expect([state.workspaceTree, state.lastError]).toEqual([[file("/p/a"), file("/p/b")], null]);
 });
 
 test("a tree that can't be read says so", async () => {

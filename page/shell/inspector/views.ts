@@ -7,8 +7,11 @@ import { state } from "../state.ts";
 import { forgetCommittedDraft } from "./commit-helper.ts";
 import { renderEditorView } from "./files/editor-view.ts";
 import { renderWorkspaceTree } from "./files/file-tree.ts";
-import { followViewedWorkspace, refreshWorkspaceTree } from "./files/tree-loading.ts";
+import { followViewedWorkspace, refreshWorkspaceTree, takeNewFiles } from "./files/tree-loading.ts";
 import { refreshRepository, renderRepositoryView } from "./repository-view.ts";
+
+/** Another program may write while the user only looks at this window. */
+const OTHERS_WRITE_MS = 5_000;
 
 /** The file tree, the repository view and the editor view: each is loaded and drawn only while it is shown. */
 export function joinInspectorViews(): void {
@@ -31,7 +34,15 @@ export function joinInspectorViews(): void {
     if (state.activeView === "repository") void refreshRepository();
     else workspaceTreeOutdated.emit();
   });
+  void lookForNewFiles();
   threadLeft.on(() => {
     state.selectedAuditKey = null;
   });
+}
+
+async function lookForNewFiles(): Promise<never> {
+  for (;;) {
+    await new Promise((resolve) => setTimeout(resolve, OTHERS_WRITE_MS));
+    if (isFileTreeShown() && !document.hidden) await takeNewFiles();
+  }
 }

@@ -43,6 +43,16 @@ export async function refreshWorkspaceTree(): Promise<void> {
   render();
 }
 
+/** Nobody asked for this look, so a failure isn't told, and a load that is under way comes first. */
+export async function takeNewFiles(): Promise<void> {
+  const { workspaceTreeRoot: root, workspaceTree: shown } = state;
+  if (!root || latestLoad) return;
+  const tree = await loadFolder(root).catch(() => shown);
+  if (state.workspaceTree !== shown || JSON.stringify(tree) === JSON.stringify(shown)) return;
+  showTree(root, tree);
+  render();
+}
+
 function showTree(root: string, tree: WorkspaceTreeEntry[]): void {
   state.workspaceTree = tree;
   state.workspaceTreeRoot = root;
