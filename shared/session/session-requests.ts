@@ -54,6 +54,8 @@ export type EnqueuePromptRequest = z.infer<typeof EnqueuePromptRequest>;
 
 /** A prompt that opens its thread. */
 export const FirstPromptRequest = EnqueuePromptRequest.omit({ sessionId: true }).extend({
+  /** Names the thread; without it the prompt does. */
+  title: z.string().optional(),
   workspacePath: z.string().optional(),
   modelPreference: ModelPreference.optional(),
 });

@@ -75,6 +75,14 @@ test("a refused prompt comes back with its card selected", async () => {
   expect([card("doc-summary").ariaPressed, state.activeComposerSkillId]).toEqual(["true", "doc-process"]);
 });
 
+test("a thread from a card is named by what the user adds to it", async () => {
+  vi.spyOn(console, "error").mockImplementation(() => {});
+  onTestFinished(() => void vi.restoreAllMocks());
+  await press("长文档摘要");
+  await userEvent.keyboard("{Control>}{End}{/Control}{Shift>}{Enter}{/Shift}Only chapter two{Enter}");
+  await expect.poll(() => createSessionAndEnqueuePrompt.mock.calls).toMatchObject([[{ title: "Only chapter two" }]]);
+});
+
 test("a poster goes to the image creator only while that is enabled, and never to the chat", async () => {
   const taken = Promise.withResolvers<boolean>();
   const openCreator = vi.spyOn(neighbours, "openPromptCorvantaDraftPrompt").mockReturnValue(taken.promise);

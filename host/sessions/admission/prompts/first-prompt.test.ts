@@ -20,6 +20,13 @@ test("a repeated first prompt finds the thread that the first one opened", async
   await eventually(() => expect(begun()).toEqual([request.prompt]));
 });
 
+test("a title that comes with the first prompt stays", async () => {
+  const { host, begun } = openHost();
+  const { session } = await host.createSessionAndEnqueuePrompt({ ...request, title: "A form for\nguests" });
+  await eventually(() => expect(begun()).toEqual([request.prompt]));
+  expect(host.recentSessions.find(({ id }) => id === session?.id)?.title).toBe("A form for");
+});
+
 test("a first prompt that can't be taken in leaves no thread behind, and can be tried again", async () => {
   const { host, folder } = openHost();
   const { id } = host.createSessionDraft();

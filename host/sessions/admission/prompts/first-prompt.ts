@@ -22,7 +22,7 @@ export interface FirstPromptAnswer {
 /** Opens a thread with its first prompt; a repeat of the request finds the thread that the first one opened. */
 export async function createSessionAndEnqueuePrompt(
   host: CorvantaBackendHost,
-  { workspacePath, modelPreference, ...request }: FirstPromptRequest,
+  { workspacePath, modelPreference, title, ...request }: FirstPromptRequest,
 ): Promise<FirstPromptAnswer> {
   host.validateExpertSelection(request.expertContext);
   if (!request.mutationId.trim()) throw new Error("A first prompt mutationId is required.");
@@ -32,7 +32,7 @@ export async function createSessionAndEnqueuePrompt(
   if (host.sessions.has(sessionId)) return answer(host, sessionId, await host.enqueuePrompt(prompt));
 
   const { activeSessionId, recentProjects, ambientActiveProject } = host;
-  const session = buildFirstSession(host, prompt, workspacePath, modelPreference);
+  const session = buildFirstSession(host, prompt, workspacePath, modelPreference, title);
   host.sessions.set(sessionId, session);
   host.openSessionRuntime(session).setRuntimeSummary(session.runtimeSummary);
   // Before the first save: a thread that is stored without its row would be in no list after a crash.
@@ -61,6 +61,7 @@ function buildFirstSession(
   { sessionId, prompt, displayPrompt = prompt }: PromptRequest,
   requestedPath = "",
   modelPreference = host.accountDefaultModelPreference,
+  givenTitle = "",
 ): Session {
   const workspacePath = chosenFolder(requestedPath) || host.defaultAccountWorkspacePath || "";
   const session = buildEmptyInitialSession({
@@ -72,8 +73,14 @@ function buildFirstSession(
       nextStep: "Describe the first task.",
     }),
   });
-  const title = deriveSessionTitle(displayPrompt, "New conversation");
-  return { ...session, title, ...(modelPreference && { modelPreference: { ...modelPreference } }) };
+  const customTitle = deriveSessionTitle(givenTitle, "");
+  const title = customTitle || deriveSessionTitle(displayPrompt, "New conversation");
+  return {
+    ...session,
+    title,
+    ...(customTitle && { customTitle }),
+    ...(modelPreference && { modelPreference: { ...modelPreference } }),
+  };
 }
 
 /** Makes the new thread, and the folder that it works in, what the workbench shows. */

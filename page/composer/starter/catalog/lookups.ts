@@ -38,3 +38,10 @@ export function officeSceneAction(id: string): ThreadStarterAction | undefined {
   const scene = findOfficeScene(id);
   return scene && presetAction(scene);
 }
+
+/** Without a title of its own, every thread that a card began would have the card's words for a name. */
+export function titleBesideCard(text: string, attachments: readonly { name: string }[]): string | undefined {
+  const presets = [...officeSceneCategories, ...designCategories].flatMap(({ examples }) => examples);
+  const prompt = presets.flatMap((preset) => preset.everyPrompt()).find((each) => text.includes(each));
+  return prompt && (text.replace(prompt, "").trim() || attachments[0]?.name);
+}

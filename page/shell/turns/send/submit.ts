@@ -8,6 +8,7 @@ import { composerAttachmentsUnderWay } from "../../../composer/attachments/attac
 import { getComposerText, isComposerEmpty, setComposerText } from "../../../composer/editing/composer-text.ts";
 import { neighbours } from "../../../composer/neighbours.ts";
 import { findConversationSkill } from "../../../composer/skills/active-skill.ts";
+import { titleBesideCard } from "../../../composer/starter/catalog/lookups.ts";
 import { createLatestOnlyGuard } from "../../../controls/latest-only.ts";
 import { conversationScrollFollower } from "../../../conversation/frame/scrolling.ts";
 import { defineTexts } from "../../../texts/texts.ts";
@@ -97,7 +98,7 @@ async function sendDraft(session: Session, text: string): Promise<void> {
     if (threadToCome) {
       takeAcceptance(await corvantaApi.enqueuePrompt({ ...request, sessionId: await threadToCome }), false);
     } else if (isWelcomeSession(session)) {
-      const thread = openThread(session.id, { ...request, workspacePath });
+      const thread = openThread(session.id, { ...request, workspacePath, title: titleBesideCard(text, attachments) });
       threadsToCome.set(session.id, thread);
       await thread.finally(() => threadsToCome.delete(session.id));
     } else {
