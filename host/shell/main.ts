@@ -224,7 +224,13 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
     return host;
   }
 
-  const attentionPort = createDesktopAttentionPort({ desktop, platform, mainWindow, writeDebugLog });
+  const attentionPort = createDesktopAttentionPort({
+    desktop,
+    platform,
+    mainWindow,
+    language: () => runningHost().preferences.language,
+    writeDebugLog,
+  });
   const taskAttention = host.initializeTaskAttentionRuntime(attentionPort, writeDebugLog);
   desktop.appearance.changed.on(() => taskAttention.initialize());
 

@@ -3,12 +3,13 @@ import { expect, test, vi } from "vitest";
 import type { DesktopWindow } from "../../../desktop/desktop-runtime.ts";
 import { approvalRequest, imageRequest } from "../../../shared/attention/records.fixture.ts";
 import type { TaskAttentionRequest } from "../../../shared/attention/records.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { createSignal } from "../../../shared/signal.ts";
 import type { NotificationOptions } from "../../../shared/system/notifications.ts";
 import type { Platform } from "../../core/platform.ts";
 import { createDesktopAttentionPort, type DesktopPortOptions } from "./desktop-port.ts";
 
-function startPort(platform: Platform) {
+function startPort(platform: Platform, language: Language = "zh-CN") {
   const [closed, actionPressed] = [createSignal(), createSignal<number>()];
   const signals = { shown: createSignal(), failed: createSignal(), clicked: createSignal(), closed, actionPressed };
   const show = vi.fn((_: NotificationOptions) => ({ ...signals, close: closed.emit }));
@@ -18,6 +19,7 @@ function startPort(platform: Platform) {
     desktop: desktop as unknown as DesktopPortOptions["desktop"],
     platform,
     mainWindow: { window: { setOverlayIcon } as Partial<DesktopWindow> as DesktopWindow },
+    language: () => language,
     writeDebugLog() {},
   });
   const listeners = { onClick: vi.fn(), onClose: vi.fn(), onAction: vi.fn() };
@@ -56,6 +58,15 @@ test("on Windows only a finished task has a button, and every value is escaped",
   const { notify } = startPort("win32");
   expect(notify(approvalRequest()).toastXml).not.toContain("<action");
   expect(notify(imageRequest()).toastXml).toMatch(/R&amp;D.*<text>图片已成功生成1张<\/text>.*content="查看结果"/);
+});
+
+test("an English window's notifications hold no Chinese", () => {
+  const { notify } = startPort("win32", "en-US");
+  expect(notify(approvalRequest()).toastXml).toContain("<text>An action is waiting for your approval</text>");
+  expect(notify(imageRequest()).toastXml).toMatch(/<text>Images generated: 1<.*content="View result"/);
+  expect(startPort("darwin", "en-US").notify(approvalRequest()).actions).toEqual(["Allow", "Deny"]);
+  for (const request of [approvalRequest(), imageRequest()])
+    expect(notify(request).toastXml).not.toMatch(/\p{Script=Han}/u);
 });
 
 test("the badge is a picture that another decoder reads", async () => {

@@ -4,7 +4,9 @@ import { taskAttentionMembers as members } from "../../../bridge/channels/task-a
 import type { DesktopRuntime } from "../../../desktop/desktop-runtime.ts";
 import { isApprovalRecord } from "../../../shared/attention/attention-rules.ts";
 import type { TaskAttentionRecord } from "../../../shared/attention/records.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import type { NotificationOptions } from "../../../shared/system/notifications.ts";
+import { type TextCatalogue, textReader } from "../../../shared/text/texts.ts";
 import type { NotificationListeners, TaskAttentionPort } from "../../attention/notification-port.ts";
 import type { Platform } from "../../core/platform.ts";
 import type { MainWindow } from "../window/main-window.ts";
@@ -13,17 +15,23 @@ import { taskAttentionNotificationCopy } from "./notification-copy.ts";
 import { taskAttentionApprovalToastXml, taskAttentionCompletionToastXml } from "./toast-xml.ts";
 
 const TASK_ATTENTION_ICON_FILE = "mark.png";
-const TASK_ATTENTION_OVERLAY_DESCRIPTION = "有待处理的任务提醒";
+const texts: TextCatalogue<"waiting" | "approve" | "reject"> = {
+  waiting: { "zh-CN": "有待处理的任务提醒", "en-US": "Tasks are waiting for you" },
+  approve: { "zh-CN": "确认", "en-US": "Allow" },
+  reject: { "zh-CN": "拒绝", "en-US": "Deny" },
+};
 
 export interface DesktopPortOptions {
   desktop: Pick<DesktopRuntime, "application" | "appearance" | "notifications">;
   platform: Platform;
   mainWindow: Pick<MainWindow, "window">;
+  language(): Language;
   writeDebugLog(message: string): void;
 }
 
 export function createDesktopAttentionPort(options: DesktopPortOptions): TaskAttentionPort {
-  const { desktop, platform, mainWindow, writeDebugLog } = options;
+  const { desktop, platform, mainWindow, language, writeDebugLog } = options;
+  const t = textReader(texts, language);
   const { application, appearance, notifications } = desktop;
   const liveWindow = () => (mainWindow.window?.isDestroyed ? undefined : mainWindow.window);
   let hasLoggedCapability = false;
@@ -35,10 +43,10 @@ export function createDesktopAttentionPort(options: DesktopPortOptions): TaskAtt
   };
 
   function describeNotification(record: TaskAttentionRecord): NotificationOptions {
-    const copy = taskAttentionNotificationCopy(record);
+    const copy = taskAttentionNotificationCopy(record, language());
     const isApproval = isApprovalRecord(record);
     const plain = { title: copy.title, body: copy.body, staysUntilDismissed: isApproval };
-    if (platform !== "win32") return isApproval ? { ...plain, actions: ["确认", "拒绝"] } : plain;
+    if (platform !== "win32") return isApproval ? { ...plain, actions: [t("approve"), t("reject")] } : plain;
     const iconUrl = pathToFileURL(join(application.folders.resources, "brand", TASK_ATTENTION_ICON_FILE)).href;
     const toastXml = isApproval ? taskAttentionApprovalToastXml : taskAttentionCompletionToastXml;
     return { ...plain, toastXml: toastXml(copy, iconUrl, `corvanta-task-attention:${record.id}:open`) };
@@ -71,7 +79,7 @@ export function createDesktopAttentionPort(options: DesktopPortOptions): TaskAtt
     const palette = appearance.highContrast ? "high-contrast" : appearance.dark ? "dark" : "light";
     try {
       if (label === null) liveWindow()?.setOverlayIcon(null, "");
-      else liveWindow()?.setOverlayIcon(taskAttentionBadgeOverlay(label, palette), TASK_ATTENTION_OVERLAY_DESCRIPTION);
+      else liveWindow()?.setOverlayIcon(taskAttentionBadgeOverlay(label, palette), t("waiting"));
     } catch {
       writeDebugLog("Task attention badge could not be applied.");
     }

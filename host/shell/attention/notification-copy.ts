@@ -1,3 +1,4 @@
+import { actionLabel, displayCopy } from "../../../shared/attention/display-copy.ts";
 import type { TaskAttentionRecord } from "../../../shared/attention/records.ts";
 import {
   APPROVAL_ENDING,
@@ -6,6 +7,7 @@ import {
   UNNAMED_OPERATION,
 } from "../../../shared/attention/wording.ts";
 import { safeMediaContentPolicyMessage } from "../../../shared/media/content-policy.ts";
+import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { oneLine } from "../../../shared/text/one-line.ts";
 
 export interface NotificationCopy {
@@ -15,7 +17,11 @@ export interface NotificationCopy {
 }
 
 /** A notification may be read on a locked screen, so it shows fixed words and only such names as are plainly harmless. */
-export function taskAttentionNotificationCopy(record: TaskAttentionRecord): NotificationCopy {
+export function taskAttentionNotificationCopy(record: TaskAttentionRecord, language: Language): NotificationCopy {
+  if (language !== "zh-CN") {
+    const { title, message: body } = displayCopy(record, language);
+    return { title, body, actionLabel: actionLabel(record.target, language) };
+  }
   const { kind, status, title, message, target } = record;
   if (kind === "thread-approval-required") return { title: APPROVAL_TITLE, body: safeApprovalMessage(message) };
   if (kind === "image-to-ui-terminal") return { title, body: message };

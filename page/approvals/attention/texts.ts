@@ -1,3 +1,4 @@
+import { recordTexts } from "../../../shared/attention/record-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 export const t = defineTexts({
@@ -16,40 +17,9 @@ export const t = defineTexts({
 
   unreadTab: { "zh-CN": "{label}，{count} 个未读结果", "en-US": "{label}, {count} unread" },
 
-  approvalTitle: { "zh-CN": "有一项操作等待你确认", "en-US": "An action is waiting for your approval" },
-  approvalMessage: { "zh-CN": "{operation}需要你的确认后才能继续。", "en-US": "It can't go on until you confirm." },
-  shotFailed: { "zh-CN": "镜头生成失败", "en-US": "The shot failed" },
-  shotDone: { "zh-CN": "镜头生成完成", "en-US": "The shot is ready" },
-  filmFailed: { "zh-CN": "成片导出失败", "en-US": "The film could not be exported" },
-  filmDone: { "zh-CN": "成片已完成", "en-US": "The film is ready" },
-  drama: { "zh-CN": "短剧项目", "en-US": "Short drama" },
-  episode: { "zh-CN": "本集", "en-US": "This episode" },
-  earlierShot: { "zh-CN": "历史镜头", "en-US": "Earlier shot" },
-  shotNumber: { "zh-CN": "镜头 {number}", "en-US": "Shot {number}" },
-  contentRefused: { "zh-CN": "内容审核未通过", "en-US": "The content was refused" },
-  generationFailed: { "zh-CN": "生成未成功", "en-US": "Generation failed" },
-  "image.failed": { "zh-CN": "图片生成未成功。", "en-US": "The images could not be generated." },
-  "video.failed": { "zh-CN": "视频生成未成功。", "en-US": "The video could not be generated." },
-  "image.partly": { "zh-CN": "图片创作部分完成", "en-US": "Some images are ready" },
-  "video.partly": { "zh-CN": "视频创作部分完成", "en-US": "Some videos are ready" },
-  partlyCounts: { "zh-CN": "{succeeded} 张成功，{failed} 张未成功", "en-US": "{succeeded} succeeded, {failed} failed" },
-  imagesDone: { "zh-CN": "图片创作已完成", "en-US": "Your images are ready" },
-  imageCount: { "zh-CN": "图片已成功生成{count}张", "en-US": "Images generated: {count}" },
-  pageDone: { "zh-CN": "Tessarin 创作完成", "en-US": "Your page is ready" },
-  pageSaved: { "zh-CN": "界面已保存，点按查看结果。", "en-US": "Tessarin has saved it." },
-  pagePartly: { "zh-CN": "Tessarin 创作部分完成", "en-US": "Some of your pages are ready" },
-  pageFailed: { "zh-CN": "Tessarin 创作未完成", "en-US": "Your page wasn't finished" },
-  pageCancelled: { "zh-CN": "Tessarin 创作已取消", "en-US": "Your page was cancelled" },
-  pageInterrupted: { "zh-CN": "Tessarin 创作已中断", "en-US": "Your page was interrupted" },
-  pageKept: { "zh-CN": "素材和已有版本均已保留。", "en-US": "Pictures and earlier versions are kept." },
-  videoDone: { "zh-CN": "视频创作已完成", "en-US": "Your video is ready" },
-  videoMade: { "zh-CN": "视频已成功生成", "en-US": "The video was generated" },
+  ...recordTexts,
   taskEnded: { "zh-CN": "任务已结束", "en-US": "A task has ended" },
   seeDetails: { "zh-CN": "点击查看详情。", "en-US": "Open it for details." },
-  viewApproval: { "zh-CN": "去确认", "en-US": "Review" },
-  viewResult: { "zh-CN": "查看结果", "en-US": "View result" },
-  viewShot: { "zh-CN": "查看镜头", "en-US": "View shot" },
-  viewFilm: { "zh-CN": "查看成片", "en-US": "View the film" },
 
   resultOpened: { "zh-CN": "已打开任务结果", "en-US": "The result is open" },
   approvalOpened: { "zh-CN": "已打开确认请求", "en-US": "The approval is open" },
