@@ -121,10 +121,16 @@ test("a plan's visits are added on the map, moved by pointer and keyboard, and b
     .and(page.locator(":focus"))
     .waitFor();
 
+  const measured = panel().getByText(/^驾车 全程 [\d.]+ 公里 · 约 \d+ 分钟$/);
   await button("生成路线").click();
-  await panel()
-    .getByText(/^驾车 全程 [\d.]+ 公里 · 约 \d+ 分钟$/)
-    .waitFor();
+  await measured.waitFor();
+  await button(/^移动 广州示例家居33公司/).focus();
+  await page.keyboard.press("ArrowUp");
+  await measured.waitFor({ state: "hidden" });
+  await page.keyboard.press("ArrowDown");
+  await expect.poll(async () => (await names()).at(-1)).toBe("广州示例家居33公司");
+  await button("生成路线").click();
+  await measured.waitFor();
   await map().locator(".amap-route polyline").first().waitFor();
   await expect.poll(() => map().locator(".stop-number").allTextContents()).toEqual(["1", "2", "3"]);
 });

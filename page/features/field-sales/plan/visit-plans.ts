@@ -165,6 +165,8 @@ export class VisitPlans {
     }
     try {
       await step();
+      // What the line says was measured along the visits as they were.
+      this.say("");
       await this.reload();
       void this.renderPlanMap();
       return true;
