@@ -102,8 +102,8 @@ export type ImportMode = "append" | "replace";
 
 export interface AccountsImport {
   imported: number;
-  /** The refused lines. */
-  errors: { line: number; reason: string }[];
+  /** The refused lines, and what of each can't be used. */
+  errors: { line: number; reason: string; problem: "header" | "company" | "tier" }[];
 }
 
 /** A place at which routes start. */

@@ -1,5 +1,4 @@
 import type { AccountsImport, CustomerTier } from "../../../../shared/field-sales/records.ts";
-import { isOneOf } from "../../../../shared/rules.ts";
 import { parseCsv } from "../../../core/delimited-rows.ts";
 
 /** The names by which a column is known, in lower case and without spaces, underscores and hyphens. */
@@ -30,7 +29,9 @@ export interface AccountsCsv {
   errors: AccountsImport["errors"];
 }
 
-const isTier = isOneOf<CustomerTier>(["A", "B", "C"]);
+/** Lists also have "a", a full-width "Ａ", and "A级" or "Tier A", as the roster shows it. */
+const tierOf = (cell: string) =>
+  /^(?:TIER ?)?([ABC])级?$/.exec(cell.normalize("NFKC").toUpperCase())?.[1] as CustomerTier | undefined;
 
 /** Reads a table of customers. A bad row is named by its line and costs no other. */
 export function parseAccountsCsv(text: string): AccountsCsv {
@@ -44,7 +45,7 @@ export function parseAccountsCsv(text: string): AccountsCsv {
   const missing = Object.entries(requiredColumns).filter(([column]) => columnOf(column as Column) < 0);
   if (missing.length > 0) {
     const labels = missing.map(([, label]) => label).join(", ");
-    return { ok: [], errors: [{ line: 1, reason: `CSV 表头缺少必需列: ${labels}` }] };
+    return { ok: [], errors: [{ line: 1, reason: `CSV 表头缺少必需列: ${labels}`, problem: "header" }] };
   }
 
   const regionColumns = regionNames.map((known) => names.findIndex((name) => known.includes(name)));
@@ -54,9 +55,9 @@ export function parseAccountsCsv(text: string): AccountsCsv {
       Column,
       string
     >;
-    const { companyName, tier } = row;
-    if (!companyName) parsed.errors.push({ line, reason: "company_name 不能为空" });
-    else if (!isTier(tier)) parsed.errors.push({ line, reason: `非法 tier: ${tier}（应为 A/B/C）` });
+    const tier = tierOf(row.tier);
+    if (!row.companyName) parsed.errors.push({ line, reason: "company_name 不能为空", problem: "company" });
+    else if (!tier) parsed.errors.push({ line, reason: `非法 tier: ${row.tier}（应为 A/B/C）`, problem: "tier" });
     else {
       const regions = regionColumns.map((index) => cells[index] ?? "");
       parsed.ok.push({ ...row, tier, address: row.address && regions.reduceRight(withinRegion, row.address) });

@@ -13,10 +13,10 @@ const two = `${header}\n甲公司,电子,A,意向,上海市南京路1号,\n乙�
 
 test("a list as spreadsheets save it arrives in the right columns", async () => {
   const host = createTestHost();
-  const quoted = `\uFEFF${header}\r\n"华东,电子",电子,A,意向,"上海市\r\n南京路1号",\r\n丙公司,食品,a,,,\r\n,,B,,,\r\n丁公司,食品,C,,杭州,`;
+  const quoted = `\uFEFF${header}\r\n"华东,电子",电子,A,意向,"上海市\r\n南京路1号",\r\n丙公司,食品,D,,,\r\n,,B,,,\r\n丁公司,食品,C,,杭州,`;
   const errors = [
-    { line: 4, reason: "非法 tier: a（应为 A/B/C）" },
-    { line: 5, reason: "company_name 不能为空" },
+    { line: 4, reason: "非法 tier: D（应为 A/B/C）", problem: "tier" },
+    { line: 5, reason: "company_name 不能为空", problem: "company" },
   ];
   await expect(host.importFieldSalesAccountsCsv(new TextEncoder().encode(quoted))).resolves.toEqual({
     imported: 2,
@@ -55,10 +55,18 @@ test("an address gets the city that stands in a column of its own, unless it nam
   ]);
 });
 
+test("a tier is known in the forms in which lists have it", () => {
+  const { ok, errors } = parseAccountsCsv(
+    ["公司,分级", ..."b,Ａ,C级,tier a,AB".split(",").map((tier) => `甲,${tier}`)].join("\n"),
+  );
+  expect(ok.map(({ tier }) => tier)).toEqual(["B", "A", "C", "A"]);
+  expect(errors).toHaveLength(1);
+});
+
 test.each([
   ["", []],
   ["\n \n", []],
-  ["\n\n公司,行业\n甲,乙", [{ line: 1, reason: "CSV 表头缺少必需列: 分级" }]],
+  ["\n\n公司,行业\n甲,乙", [{ line: 1, reason: "CSV 表头缺少必需列: 分级", problem: "header" }]],
 ])("the list %j imports nothing", (text, errors) => {
   expect(parseAccountsCsv(text)).toEqual({ ok: [], errors });
 });

@@ -22,16 +22,18 @@ async function saidAfter(result: AccountsImport, mode: ImportMode) {
   return said.at(-1);
 }
 
-const refused = (count: number) => Array.from({ length: count }, (_, place) => ({ line: place + 2, reason: "" }));
+const refused = (count: number): AccountsImport["errors"] =>
+  Array.from({ length: count }, (_, place) => ({ line: place + 2, reason: "", problem: "tier" }));
 
 test("the result of an import names the first refused lines, and doesn't claim a replacement that never was", async () => {
-  expect(await saidAfter({ imported: 3, errors: refused(2) }, "replace")).toEqual({
-    text: "已覆盖导入 3 家客户（来源：a.csv），跳过 2 行（第 2、3 行）",
+  const errors = [...refused(2), { line: 9, reason: "", problem: "company" } as const];
+  expect(await saidAfter({ imported: 3, errors }, "replace")).toEqual({
+    text: "已覆盖导入 3 家客户（来源：a.csv），跳过 3 行：第 2、3 行的分级不是 A、B 或 C；第 9 行没有公司名称",
     hasFailed: false,
   });
   const nothing = await saidAfter({ imported: 0, errors: refused(10_000) }, "replace");
   expect(nothing).toMatchObject({ hasFailed: true });
   expect(nothing!.text).toMatch(
-    /^已导入 0 家客户（来源：a\.csv），跳过 10000 行（第 2、3、.*、21、… 行）。名册没有变化/,
+    /^已导入 0 家客户（来源：a\.csv），跳过 10000 行：第 2、3、.*、21、… 行的分级不是 A、B 或 C。名册没有变化/,
   );
 });

@@ -79,7 +79,10 @@ function resultText({ imported, errors }: AccountsImport, mode: ImportMode, sour
 
 function skippedText(errors: AccountsImport["errors"]): string {
   if (!errors.length) return "";
-  const named = errors.slice(0, MOST_LINES_NAMED).map(({ line }) => String(line));
-  if (errors.length > named.length) named.push("…");
-  return t("skipped", { count: errors.length, lines: named.join(t("lineSeparator")) });
+  const problems = [...Map.groupBy(errors, ({ problem }) => problem)].map(([problem, refused]) => {
+    const named = refused.slice(0, MOST_LINES_NAMED).map(({ line }) => String(line));
+    if (refused.length > named.length) named.push("…");
+    return t(problem === "tier" ? "tierProblem" : problem, { lines: named.join(t("lineSeparator")) });
+  });
+  return t("skipped", { count: errors.length, problems: problems.join(t("problemSeparator")) });
 }

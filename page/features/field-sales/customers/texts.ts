@@ -40,9 +40,13 @@ export const t = defineTexts({
     "en-US": "All customers replaced from {source}: {count}",
   },
   skipped: {
-    "zh-CN": "，跳过 {count} 行（第 {lines} 行）",
-    "en-US": "; lines skipped: {count} ({lines})",
+    "zh-CN": "，跳过 {count} 行：{problems}",
+    "en-US": "; lines skipped: {count} – {problems}",
   },
+  header: { "zh-CN": "第 {lines} 行的表头不完整", "en-US": "the header in line {lines} is incomplete" },
+  company: { "zh-CN": "第 {lines} 行没有公司名称", "en-US": "no company in {lines}" },
+  tierProblem: { "zh-CN": "第 {lines} 行的分级不是 A、B 或 C", "en-US": "a tier other than A, B or C in {lines}" },
+  problemSeparator: { "zh-CN": "；", "en-US": "; " },
   nothingImported: {
     "zh-CN": "。名册没有变化：表头需有「公司」和「分级」两列，分级填 A、B 或 C。",
     "en-US":
