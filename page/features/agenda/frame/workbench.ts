@@ -1,7 +1,9 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { keyed } from "lit-html/directives/keyed.js";
+import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
 import type { AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
+import { offsetMinutes } from "../../../../shared/zoned-time.ts";
 import { segmentedChoice } from "../../../controls/choice.ts";
 import { progressBar } from "../../../controls/content/progress.ts";
 import { icon } from "../../../controls/icon.ts";
@@ -40,6 +42,7 @@ import {
 const t = defineTexts({
   title: { "zh-CN": "日程助手", "en-US": "Agenda" },
   subtitle: { "zh-CN": "今天的会议、事项与外勤安排", "en-US": "Today's meetings, tasks and visits" },
+  beijingTime: { "zh-CN": "所有时间均为北京时间", "en-US": "All times are Beijing time" },
   mode: { "zh-CN": "助手模式", "en-US": "Assistant mode" },
   agenda: { "zh-CN": "日程", "en-US": "Agenda" },
   field: { "zh-CN": "外勤", "en-US": "Field" },
@@ -118,11 +121,12 @@ export function renderAgendaWorkbench(
     }`;
 }
 
-function head({ connections, loading }: AgendaWorkbenchOptions, on: WorkbenchHandlers): TemplateResult {
+function head({ connections, loading, now }: AgendaWorkbenchOptions, on: WorkbenchHandlers): TemplateResult {
+  const isElsewhere = -new Date(now).getTimezoneOffset() !== offsetMinutes(Date.parse(now), AGENDA_TIMEZONE);
   const options = modes.map((value) => ({ value, label: t(value) }));
   return panelHead({
     title: t("title"),
-    subtitle: t("subtitle"),
+    subtitle: t(isElsewhere ? "beijingTime" : "subtitle"),
     icon: "calendar-event",
     helpPage: "agenda",
     tools: html`${renderFeishuStatus(connections, loading)}${renderWecomConnectionStatus(connections, loading)}

@@ -18,7 +18,7 @@ function dateFormat(options: Intl.DateTimeFormatOptions): (date: string) => stri
 export const dateLabel = dateFormat({ month: "short", day: "numeric" });
 export const weekdayLabel = dateFormat({ weekday: "short" });
 export const shortDateLabel = (date: string): string => String(Number(date.slice(8)));
-export const dateHeading = (date: string): string => `${dateLabel(date)} ${weekdayLabel(date)}`;
+export const dateHeading = dateFormat({ month: "short", day: "numeric", weekday: "short" });
 
 export const timeLabel = (instant: string, timezone = AGENDA_TIMEZONE): string =>
   isoInZone(Date.parse(instant), timezone).slice(11, 16);
