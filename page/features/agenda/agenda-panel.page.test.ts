@@ -162,6 +162,11 @@ test("a failed Feishu save can be repeated, and one that Feishu didn't take says
   snapshot.backlog = [feishuTask("a", { title: "ab", syncState: "conflict" })];
   await button("同步").click();
   await shown(/这项任务在飞书里也被修改了/);
+  snapshot.backlog = [feishuTask("a", { title: "ab" })];
+  await button("同步").click();
+  await shown("已同步到飞书");
+  await userEvent.type(page.getByLabelText("标题"), "c");
+  await shown("修改后同步到飞书");
 });
 
 test("what is typed while a task is read from Feishu again stays", async () => {

@@ -86,7 +86,8 @@ async function store(agenda: Agenda, editor: AgendaEditorState, isCurrent: () =>
   const isKeptLocally = isRemote && !(item.source === "feishu_task" && item.syncState === "synced");
   if (isKeptLocally) state.error = whyNotSynced(agenda, item);
   if (!isCurrent()) return;
-  state.editor = withTyped(editorOf(agenda, item, isKeptLocally ? "keptLocally" : null), editor.draft, draft);
+  const outcome = isRemote ? "synced" : null;
+  state.editor = withTyped(editorOf(agenda, item, isKeptLocally ? "keptLocally" : outcome), editor.draft, draft);
 }
 
 /** What the user has typed since `draft` stays a draft. */

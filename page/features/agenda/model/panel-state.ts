@@ -23,7 +23,7 @@ export interface AgendaEditorState {
   /** Where a new or local task would be created in Feishu; absent while no account is connected. */
   syncTarget: AgendaRemoteCreateTarget | undefined;
   /** Shown in place of the subtitle. */
-  syncMessage: "saving" | "syncing" | "stale" | "keptLocally" | null;
+  syncMessage: "saving" | "syncing" | "synced" | "stale" | "keptLocally" | null;
   errors: TimeErrors;
 }
 

@@ -4,7 +4,7 @@ import { live } from "lit-html/directives/live.js";
 import { progressBar } from "../../../controls/content/progress.ts";
 import { readTimeSlotEntry, renderTimeSlotField } from "../../../controls/time-slot/time-slot-field.ts";
 import { defineTexts } from "../../../texts/texts.ts";
-import type { AgendaEditorFields, TimeField } from "../model/editor-fields.ts";
+import { type AgendaEditorFields, haveSameFields, type TimeField } from "../model/editor-fields.ts";
 import { type AgendaEditorState, canChooseSaveTarget, isRemoteSave } from "../model/panel-state.ts";
 import { actionButton, iconButton, type PanelStatus, sideSheet } from "./sheet.ts";
 
@@ -18,6 +18,7 @@ const t = defineTexts({
   localItem: { "zh-CN": "修改后会保存为新的本地版本", "en-US": "Changes are saved as a new local version" },
   saving: { "zh-CN": "正在保存", "en-US": "Saving" },
   syncing: { "zh-CN": "正在同步", "en-US": "Syncing" },
+  synced: { "zh-CN": "已同步到飞书", "en-US": "Synced to Feishu" },
   stale: { "zh-CN": "数据可能不是最新", "en-US": "May be out of date" },
   keptLocally: {
     "zh-CN": "飞书暂时未完成同步，已保留本机修改",
@@ -54,14 +55,15 @@ export interface EditorHandlers {
 const formId = "agenda-editor-form";
 
 export function renderEditor(editor: AgendaEditorState, status: PanelStatus, on: EditorHandlers): TemplateResult {
-  const { card, date, syncMessage } = editor;
+  const { card, date, syncMessage, draft, original } = editor;
+  const isOutdated = syncMessage === "synced" && !haveSameFields(draft, original);
   const isSyncing = syncMessage === "syncing";
   const refresh =
     card?.source === "feishu_task" ? iconButton("editor-refresh", "refresh", t("refresh"), isSyncing) : nothing;
   return sideSheet(
     {
       title: card ? t("edit") : t("plan", { date: date ?? "" }),
-      subtitle: t(syncMessage ?? situation(editor)),
+      subtitle: t((!isOutdated && syncMessage) || situation(editor)),
       tools: [refresh, iconButton("editor-close", "x", t("close"))],
       body: keyed(editor.original, form(editor, on)),
       footer: html`${card ? itemButtons(editor) : nothing}
