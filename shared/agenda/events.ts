@@ -4,7 +4,7 @@ export type ReminderAction = { type: "snooze"; delayMinutes: number } | { type: 
 
 export interface ReminderNotificationPayload {
   title: string;
-  /** The time at which the reminder fired, "HH:mm" on the agenda's clock. */
+  /** The item's time, "HH:mm" on the agenda's clock, after its date if that is another day. */
   dueLabel: string;
   itemId: string;
   occurrenceId: string;

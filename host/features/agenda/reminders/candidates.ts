@@ -13,6 +13,8 @@ export interface ReminderCandidate {
   offsetMinutes: number;
   /** The instant at which it fires. */
   dueAt: number;
+  /** The instant of which it reminds. */
+  target: number;
   title: string;
   active: boolean;
   remoteManaged: boolean;
@@ -70,8 +72,17 @@ function buildCandidate(
 ): ReminderCandidate[] {
   if (!reminder || !target) return [];
   const { offsetMinutes, remoteManaged } = reminder;
-  const dueAt = Date.parse(target) - offsetMinutes * MINUTE_MS;
+  const instant = Date.parse(target);
   return [
-    { itemId: item.id, occurrenceId, offsetMinutes, dueAt, title: item.title, active: isOpenItem(item), remoteManaged },
+    {
+      itemId: item.id,
+      occurrenceId,
+      offsetMinutes,
+      dueAt: instant - offsetMinutes * MINUTE_MS,
+      target: instant,
+      title: item.title,
+      active: isOpenItem(item),
+      remoteManaged,
+    },
   ];
 }

@@ -1,7 +1,7 @@
 import type { ReminderNotificationPayload } from "../../../../shared/agenda/events.ts";
 import { AGENDA_TIMEZONE } from "../../../../shared/agenda/item.ts";
 import { textReader } from "../../../../shared/text/texts.ts";
-import { isoInZone, MINUTE_MS } from "../../../../shared/zoned-time.ts";
+import { isoInZone, localDate, MINUTE_MS } from "../../../../shared/zoned-time.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import type { ReminderCandidate } from "./candidates.ts";
@@ -44,15 +44,22 @@ export class ReminderNotifications {
   }
 }
 
+/** On the agenda's clock, as everywhere in its views. */
+function timeOf(instant: number, language: string): string {
+  const time = isoInZone(instant, AGENDA_TIMEZONE).slice(11, 16);
+  if (localDate(instant, AGENDA_TIMEZONE) === localDate(Date.now(), AGENDA_TIMEZONE)) return time;
+  const date = new Intl.DateTimeFormat(language, { month: "short", day: "numeric", timeZone: AGENDA_TIMEZONE });
+  return `${date.format(instant)} ${time}`;
+}
+
 /** The page hears of the reminder first, so that it does even when the notification fails. */
 function deliverAgendaReminderCandidate(
   host: Host,
-  { itemId, occurrenceId, title, dueAt }: ReminderCandidate,
+  { itemId, occurrenceId, title, target }: ReminderCandidate,
 ): ReminderDelivery | null {
   const desktop = desktopOf(host);
   host.agendaEvents.emit({ type: "reminder-fired", itemId, occurrenceId });
-  // On the agenda's clock, as everywhere in its views.
-  const dueLabel = isoInZone(dueAt, AGENDA_TIMEZONE).slice(11, 16);
+  const dueLabel = timeOf(target, host.preferences.language);
   const actions: ReminderNotificationPayload["actions"] = [{ type: "snooze", delayMinutes: 10 }, { type: "dismiss" }];
   const showInApp = () =>
     host.agendaEvents.emit({ type: "reminder-in-app", title, dueLabel, itemId, occurrenceId, actions });

@@ -55,12 +55,21 @@ test("a reminder comes once, also with a second process on the same data, and a 
   expect([...first.titles(), ...second.titles()]).toEqual(["开会"]);
 
   const { desktop, events } = first.titles().length > 0 ? first : second;
-  expect(desktop.notified[0]).toMatchObject({ body: "08:30" });
+  expect(desktop.notified[0]).toMatchObject({ body: "08:45" });
   desktop.notified[0]!.clicked.emit();
   expect(events.slice(-2)).toMatchObject([
     { type: "reminder-fired", itemId: id },
     { type: "reminder-opened", itemId: id },
   ]);
+});
+
+test("a reminder names the time of its item, with the date if that is another day", async () => {
+  const { add, desktop, reloaded } = openWithDesktop();
+  const reminder = { offsetMinutes: 1440, channel: "in_app_windows", remoteManaged: false } as const;
+  await add({ title: "体检", scheduledStart: "2026-03-06T09:00:00+08:00", reminder });
+  await reloaded();
+  pass(61);
+  expect(desktop.notified).toMatchObject([{ body: "3月6日 09:00" }]);
 });
 
 test("reminders of the same minute both stay, until a later one replaces them", async () => {
