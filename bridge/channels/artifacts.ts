@@ -14,6 +14,8 @@ export const artifactMembers = {
   performArtifactFileAction: request<[request: ArtifactFileActionRequest], ArtifactFileActionResult>(
     "artifact:perform-artifact-file-action",
   ),
+  /** Resolves to null for what is no text, or too long to show. */
+  readArtifactText: request<[path: string], string | null>("artifact:read-artifact-text"),
   revealArtifactForSpectacle: request<[path: string], boolean>("artifact:reveal-artifact-for-spectacle"),
 };
 

@@ -108,6 +108,29 @@ test("saving over a file leaves that one whole until the copy is complete", { ta
   expect(readFileSync(earlier, "utf8")).toBe("a\0b");
 });
 
+test("on Linux the editors on the search path are found, and a script's text can be read without one", {
+  tags: "posix",
+}, async () => {
+  const exists = (path: string) => ["/usr/bin/gedit", "/opt/bin/code"].includes(path);
+  const locations: AppLocations = {
+    platform: "linux",
+    env: { PATH: "/usr/bin:/opt/bin" },
+    exists,
+    userApplicationsFolder: "",
+  };
+  const apps = detectInstalledArtifactFileApps(locations);
+  expect(apps.map(({ id, executable }) => [id, executable])).toEqual([
+    ["vscode", "/opt/bin/code"],
+    ["texteditor", "/usr/bin/gedit"],
+  ]);
+  const { service, at } = startMac();
+  expect(await Promise.all(["tool", "binary.txt", "gone.sh"].map((name) => service.readText(at(name))))).toEqual([
+    "#!/bin/sh",
+    null,
+    null,
+  ]);
+});
+
 test("on Windows the user's own installation wins, and no spelling hides a program", () => {
   const env = { LOCALAPPDATA: "C:\\Me", ProgramFiles: "C:\\All", SystemRoot: "C:\\Windows" };
   const exists = (path: string) => /notepad|Me\\Programs\\Microsoft|All\\Microsoft VS/.test(path);

@@ -26,6 +26,8 @@ export interface ArtifactDesktop extends TargetRules, Launchers, Pick<SystemProg
 export interface ArtifactFileActionService {
   capabilities(target: unknown): Promise<ArtifactFileCapabilities>;
   perform(request: unknown): Promise<ArtifactFileActionResult>;
+  /** Null for what is no text, or too long to show. */
+  readText(target: unknown): Promise<string | null>;
 }
 
 type Action = (target: InspectedTarget, appId: unknown) => Promise<"cancelled" | undefined>;
@@ -112,6 +114,13 @@ export function createArtifactFileActionService(desktop: ArtifactDesktop): Artif
   return {
     capabilities: (target) => describe(target).catch(() => closed),
     perform: (request) => act(request).catch(resultError),
+    readText: async (given) => {
+      try {
+        return await readSmallText(await inspectPath(given, desktop));
+      } catch {
+        return null;
+      }
+    },
   };
 }
 
@@ -127,8 +136,12 @@ function canCopyText(target: InspectedTarget): Promise<boolean> {
 }
 
 /** Returns null for anything but a small text file; throws when its bytes are not UTF-8. */
-async function readTextContent({ path, isDirectory, size, extension }: InspectedTarget): Promise<string | null> {
-  if (isDirectory || size > MAX_TEXT_COPY_BYTES || !TEXT_EXTENSIONS.has(extension)) return null;
+async function readTextContent(target: InspectedTarget): Promise<string | null> {
+  return TEXT_EXTENSIONS.has(target.extension) ? readSmallText(target) : null;
+}
+
+async function readSmallText({ path, exists, isDirectory, size }: InspectedTarget): Promise<string | null> {
+  if (!exists || isDirectory || size > MAX_TEXT_COPY_BYTES) return null;
   // One byte beyond the limit tells that the file has grown since it was inspected.
   const bytes = await buffer(createReadStream(path, { end: MAX_TEXT_COPY_BYTES }));
   if (bytes.length > MAX_TEXT_COPY_BYTES || bytes.includes(0)) return null;

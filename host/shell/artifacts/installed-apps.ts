@@ -1,11 +1,12 @@
 // The only applications that an artifact can be opened with: a fixed list, at fixed places.
 import { posix, win32 } from "node:path";
 import type { ArtifactApplication } from "../../../shared/window/artifact-files.ts";
+import { programsOnPath } from "../../core/programs/find-program.ts";
 import { extensions, IMAGE_EXTENSIONS, TEXT_EXTENSIONS } from "../file-types.ts";
 import { type InspectedTarget, isLocalAbsolutePath } from "./inspect-target.ts";
 
 export interface DetectedApp extends ArtifactApplication {
-  /** The application's name on macOS, the path of its program on Windows. */
+  /** The application's name on macOS, elsewhere the path of its program. */
   executable: string;
 }
 
@@ -21,6 +22,8 @@ interface KnownApp {
   macName?: string;
   /** Relative to the folders in which Windows installs programs. */
   windowsPaths?: string[];
+  /** What the program is called on Linux' search path. */
+  linuxNames?: string[];
   isApplicable(target: InspectedTarget): boolean;
 }
 
@@ -47,13 +50,20 @@ export const KNOWN_APPS: Readonly<Record<string, KnownApp>> = {
     label: "Visual Studio Code",
     macName: "Visual Studio Code",
     windowsPaths: ["Programs\\Microsoft VS Code\\Code.exe", "Microsoft VS Code\\Code.exe"],
+    linuxNames: ["code", "codium"],
     isApplicable: isTextOrFolder,
   },
   cursor: {
     label: "Cursor",
     macName: "Cursor",
     windowsPaths: ["Programs\\cursor\\Cursor.exe"],
+    linuxNames: ["cursor"],
     isApplicable: isTextOrFolder,
+  },
+  texteditor: {
+    label: "Text Editor",
+    linuxNames: ["gnome-text-editor", "gedit", "kate", "kwrite", "xed", "mousepad", "pluma"],
+    isApplicable: isText,
   },
   typora: {
     label: "Typora",
@@ -128,9 +138,14 @@ export function availableApps(detected: DetectedApp[], target: InspectedTarget, 
   });
 }
 
-function candidatesOf({ platform, env, userApplicationsFolder }: AppLocations): Candidate[] {
+function candidatesOf({ platform, env, exists, userApplicationsFolder }: AppLocations): Candidate[] {
   if (platform === "win32") return windowsCandidates(env);
-  if (platform !== "darwin") return [];
+  if (platform !== "darwin") {
+    const onPath = (name: string) => programsOnPath(name, { env, exists });
+    return Object.entries(KNOWN_APPS).flatMap(([id, { linuxNames = [] }]) =>
+      linuxNames.flatMap(onPath).map((location) => ({ id, location, executable: location })),
+    );
+  }
   return ["/Applications", userApplicationsFolder].flatMap((root) =>
     macOrder.map((id) => {
       const executable = KNOWN_APPS[id]!.macName!;

@@ -34,6 +34,7 @@ export function answerArtifactRequests(
   door.answer(artifactMembers, {
     getArtifactFileCapabilities: artifactFileActions.capabilities,
     performArtifactFileAction: artifactFileActions.perform,
+    readArtifactText: artifactFileActions.readText,
     revealArtifactForSpectacle: async (path) => (await artifactFileActions.perform({ path, action: "reveal" })).ok,
   });
   door.answer(spectacleMembers, { monsterLaunchSpectacle: overlay.launchSpectacle });

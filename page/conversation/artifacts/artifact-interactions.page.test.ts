@@ -42,6 +42,26 @@ test("a script opens in an editor, by its path in the workspace", async () => {
   expect(menuItems()).toEqual([]);
 });
 
+test("a script's text is shown for a preview, and where there is no editor", async () => {
+  openConversation({
+    getArtifactFileCapabilities,
+    performArtifactFileAction,
+    readArtifactText: async (path) => `echo ${path}`,
+  });
+  showThread({ messages: [prompt()], toolActionResults: [action({ artifacts: [artifact("/run.sh")] })] });
+  async function showsText(): Promise<void> {
+    await expect.poll(() => find(".artifact-text code")?.textContent).toBe("echo /run.sh");
+    await userEvent.keyboard("{Escape}");
+    await expect.poll(() => find(".artifact-text")).toBeNull();
+  }
+  find(".artifact-card-actions [data-artifact-open]").click();
+  await showsText();
+  getArtifactFileCapabilities.mockResolvedValue({ ...script, apps: [] });
+  find(".artifact-result-link").click();
+  await showsText();
+  expect(performArtifactFileAction).not.toHaveBeenCalled();
+});
+
 test("an edited page is published as its edited copy, and a built site as a whole", async () => {
   const publishArtifact = vi.fn();
   openConversation({ findLatestHtmlVersion: async (page) => page.sourceHtmlPath.replace(".html", "-edited.html") });

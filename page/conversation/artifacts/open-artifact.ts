@@ -1,31 +1,55 @@
+import { html } from "lit-html";
+import { displayNameForPath } from "../../../shared/paths.ts";
+import { askInDialog } from "../../controls/floating/dialog.ts";
 import { showToast } from "../../shell/notices.ts";
 import { activeWorkspacePath } from "../../shell/selectors.ts";
 import { defineTexts } from "../../texts/texts.ts";
+import { createCodeCard } from "../text/markdown/render-markdown.ts";
 import { pathBelow } from "./card-plan.ts";
 
 const t = defineTexts({
   missing: { "zh-CN": "此文件已不可用。", "en-US": "This file is no longer available." },
-  chooseEditor: { "zh-CN": "请通过“打开方式”选择适用的编辑器。", "en-US": "Choose an editor from Open with." },
   failed: { "zh-CN": "暂时无法打开文件。", "en-US": "Unable to open this file." },
+  close: { "zh-CN": "关闭", "en-US": "Close" },
 });
 
-const editorIds = ["vscode", "cursor", "notepad"];
+const editorIds = ["vscode", "cursor", "texteditor", "notepad"];
 
-/** Opens a file with its default application. A program or a script is never started: it opens in an editor. */
-export async function openThreadArtifact(artifactPath: string): Promise<void> {
+/**
+ * Opens a file with its default application. A program or a script is never started: it opens in an editor, and its text
+ * is shown here for a preview or where there is no editor.
+ */
+export async function openThreadArtifact(artifactPath: string, isPreview = false): Promise<void> {
   const path = inViewedWorkspace(artifactPath);
   try {
     const { exists, canOpenDefault, apps } = await corvantaApi.getArtifactFileCapabilities(path);
     if (!exists) return showToast(t("missing"), "warning");
-    const editor = apps.find(({ id }) => editorIds.includes(id));
-    if (!canOpenDefault && !editor) return showToast(t("chooseEditor"));
-    const { ok, cancelled } = await corvantaApi.performArtifactFileAction(
-      canOpenDefault ? { path, action: "open-default" } : { path, action: "open-with", appId: editor?.id },
-    );
-    if (!ok && !cancelled) showToast(t("failed"), "danger");
+    const editor = isPreview ? undefined : apps.find(({ id }) => editorIds.includes(id));
+    if (canOpenDefault || editor) {
+      const { ok, cancelled } = await corvantaApi.performArtifactFileAction(
+        canOpenDefault ? { path, action: "open-default" } : { path, action: "open-with", appId: editor?.id },
+      );
+      if (ok || cancelled) return;
+    }
+    if (!(await showFileText(path))) showToast(t("failed"), "danger");
   } catch {
     showToast(t("failed"), "danger");
   }
+}
+
+/** Returns false for a file that holds no text, or too much. */
+async function showFileText(path: string): Promise<boolean> {
+  const source = await corvantaApi.readArtifactText(path);
+  if (source === null) return false;
+  const name = displayNameForPath(path);
+  const language = /.\.([^.]+)$/.exec(name)?.[1] ?? "";
+  void askInDialog({
+    title: name,
+    className: "artifact-text",
+    content: html`${createCodeCard({ language, source })}`,
+    actions: [{ answer: "close", label: t("close") }],
+  });
+  return true;
 }
 
 /** The host takes only whole paths and the ids of stored videos; the model names files from its workspace. */

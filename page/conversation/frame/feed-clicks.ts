@@ -48,11 +48,11 @@ const actions: Readonly<Record<string, Action>> = {
   "data-copy-block": (_, control) =>
     copyWithNotice(control.closest(".copyable-block")?.querySelector("code")?.textContent ?? ""),
 
-  "data-message-path": openThreadArtifact,
-  "data-artifact-open": async (path) =>
+  "data-message-path": (path) => openThreadArtifact(path),
+  "data-artifact-open": async (path, control) =>
     imageToUiArtifactTarget(path)
       ? neighbours.previewImageToUiRecordFromArtifact(path)
-      : openThreadArtifact(await latestVersionOf(inViewedWorkspace(path))),
+      : openThreadArtifact(await latestVersionOf(inViewedWorkspace(path)), !control.dataset.artifactPath),
   "data-artifact-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-project-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-overflow-folder": revealArtifactFolderWithSpectacle,

@@ -16,7 +16,7 @@ export const markdownLines = (markdown: string): string[] => markdown.replaceAll
 export const createBlock = ({ kind, lines }: Block): HTMLElement => creators[kind](lines);
 
 const creators: Record<BlockKind, (lines: readonly string[]) => HTMLElement> = {
-  code: createCodeCard,
+  code: (lines) => createCodeCard(readFence(lines)),
   heading([line = ""]) {
     const [, marks = "", text = ""] = headingLine.exec(line)!;
     const heading = document.createElement(`h${marks.length}`);
@@ -54,9 +54,7 @@ export function readFence([opening = "", ...rest]: readonly string[]) {
   return { language: info.trim(), source: rest.map((line) => line.replace(indent, "")).join("\n"), isClosed };
 }
 
-function createCodeCard(lines: readonly string[]): HTMLElement {
-  const { language, source } = readFence(lines);
-
+export function createCodeCard({ language, source }: { language: string; source: string }): HTMLElement {
   const label = document.createElement("span");
   label.className = "md-code-lang";
   label.textContent = language || "text";
