@@ -113,6 +113,9 @@ test("a style is chosen and filled in, and its video plays in the thread", { tim
   await generateAndSend();
 
   await page.getByText(/\d+%/).first().waitFor({ timeout: RENDER_MS });
+  // A clip that begins on bare ground would look like an empty frame.
+  await player().waitFor({ timeout: RENDER_MS });
+  await expect.poll(() => player().evaluate((video: HTMLVideoElement) => video.currentTime)).toBeGreaterThan(1);
   expect(await play()).toEqual([1920, 1080, 120]);
   const folder = renderFolderIn(workspace);
   expect(readdirSync(folder)).toEqual(expect.arrayContaining(["preview", "project", "video.mp4"]));

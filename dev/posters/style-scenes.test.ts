@@ -57,6 +57,17 @@ function sparse(field: ClipCustomizationField): ClipCustomizationField {
   return field;
 }
 
+test.each([
+  ["a dark one on a dark ground", "brand-frame-snap", [20, 30], "#FFFFFF"],
+  ["a light one on a light ground", "logo-shrink-wordmark-lockup", [240, 250], "#14120F"],
+  ["a dark one on a light ground", "logo-shrink-wordmark-lockup", [20, 30], undefined],
+])("a logo gets a plate only where it would vanish: %s", async (_, key, tones, plate) => {
+  const style = styles.find((one) => one.key === key)!;
+  const scene = await defaultScene(style, { logo: "logo.png", logoLook: { aspect: 12, tones } });
+  const markup = load(scene.source)(style.editableSchema.fields.map(createField), 100);
+  expect(/(?<=background:)#\w+(?=[^<]*><img)/.exec(markup)?.[0]).toBe(plate);
+});
+
 test.for([...families.keys()])(
   "the %s scenes pass the contract and show what the user gave",
   { timeout: 240_000 },

@@ -11,6 +11,7 @@ const NOTICES = `# Third-party notices
 This video was rendered by the runtime of a Corvanta checkout, which is packed from what the machine has installed:
 
 - React and React DOM (MIT licence), which are part of the preview
+- Inter, Source Serif 4 and JetBrains Mono (SIL Open Font License 1.1), which are part of the preview
 - TypeScript (Apache License 2.0), Node.js, FFmpeg and a Chromium browser, each under its own licence
 
 The video framework that \`package.json\` names was not used. A small module of Corvanta's own takes its place, and

@@ -44,7 +44,7 @@ export function mount(root: HTMLElement, page: PanelServices): VideoPanel {
     },
     onPickLogo: (intent) => pickPicture(road, intent, "logo"),
     onPickMedia: (intent, role) => pickPicture(road, intent, role),
-    getPictureAddress: (id) => page.pictureAddress(road.opening.videoCorvantaPrivateAttachments.get(id)!.path),
+    getPictureAddress: (id) => page.thumbnailAddress(road.opening.videoCorvantaPrivateAttachments.get(id)!.path, 960),
     refreshContext: (envelope) => refreshVideoReelmarkTaskContext(road, envelope),
     onClose() {
       const cameFromThread = road.opening.videoCorvantaEnvelope.source.kind === "task";

@@ -79,7 +79,7 @@ async function lookOfHeldLogo(
   // The render says what is wrong with a picture that can't be read.
   return path
     ? page
-        .pictureAddress(path)
+        .thumbnailAddress(path)
         .then(lookOfLogo)
         .catch(() => undefined)
     : undefined;

@@ -64,7 +64,7 @@ export interface VideoReelmarkPanelCallbacks {
   onEnvelopeChange?(envelope: VideoCorvantaContextEnvelope): void;
   onPickLogo?(intent: string): Promise<VideoReelmarkPick | null | undefined>;
   onPickMedia?(intent: string, role: PictureRole): Promise<VideoReelmarkPick | null | undefined>;
-  /** The `src` of a picture that the envelope names. */
+  /** The `src` of a picture that the envelope names, large enough for the preview. */
   getPictureAddress?(attachmentId: string): Promise<string>;
   refreshContext?(envelope: VideoCorvantaContextEnvelope): Promise<VideoReelmarkRefreshResult>;
   onClose?(): void;

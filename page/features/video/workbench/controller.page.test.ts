@@ -238,6 +238,14 @@ test("a wish that the user has deleted doesn't come back with a reload", async (
   await expect.element(field("这支视频要做什么")).toHaveValue("");
 });
 
+test("the preview shows what the user types", async () => {
+  open();
+  await confirm("brand-frame-snap");
+  await userEvent.fill(field("标题"), "Größte Prägung");
+  const preview = document.querySelector(".reelmark-own")!.firstElementChild!;
+  await expect.poll(() => preview.shadowRoot!.textContent).toBe("Größte Prägung");
+});
+
 test("what was filled in goes along to another shot, as far as that has room for it", async () => {
   open();
   await confirm("logo-shrink-wordmark-lockup");
