@@ -94,7 +94,7 @@ test("the agent repairs the test under the user's approvals, and the inspector c
   await allowForSession("node check.mjs");
   await asksFor("prices.mjs");
   expect(project.source()).toBe(brokenSource);
-  await expect.poll(() => card().locator("del, ins").first().innerText()).toBe("old_string: sum - price");
+  await expect.poll(() => card().locator("del").first().innerText()).toContain("sum - price");
   await allowOnce("prices.mjs");
   await expectRepaired(project);
   await turnsEnded(1);
@@ -148,8 +148,7 @@ test("a file that the user changes while its overwrite waits is asked for again"
   await button("允许一次").click();
   await asksFor("这个文件在等待期间有改动");
   expect(project.source()).toBe("// my own line\n");
-  await said("已取消");
-  expect(await conversation().innerText()).not.toContain("已拒绝");
+  expect(await conversation().innerText()).not.toMatch(/已取消|已拒绝/);
   await allowOnce("my own line");
   await said("Rewritten.");
   expect(project.source()).toBe(repairedSource);

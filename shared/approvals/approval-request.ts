@@ -110,6 +110,8 @@ export const ApprovalRequest = z.object({
   overwrites: z.array(Overwrite).optional(),
   /** By the path of the file. */
   edits: z.record(z.string(), FileEdit).optional(),
+  /** The rules or targets had changed when the user agreed, so nothing was done. */
+  askedAgain: z.literal(true).optional(),
   permissionApproval: PermissionApproval.optional(),
   /** Brings the approved action's output back to the model turn that asked for it. */
   providerContinuation: ProviderContinuation.optional(),

@@ -29,3 +29,18 @@ test.each([
   expect([thread.approval(), thread.answer(), thread.statuses()]).toEqual([null, "Done.", ["completed"]]);
   expect(thread.toolResults()[0]).toContain(result);
 });
+
+test.each(["a write", "a command"])(
+  "%s whose rules changed while it waited is asked again, and says why",
+  async (what) => {
+    const thread = await startThread({ files: { "notes.txt": "old\n" } });
+    const [reply, result] = asked[what]!;
+    await thread.ask("Go on", reply, { text: "Done." });
+    expect(thread.approval()?.askedAgain).toBeUndefined();
+    thread.setRules("files", { ask: [join(thread.workspace, "diary.txt")] });
+    await thread.approve();
+    expect([thread.approval()?.askedAgain, thread.toolResults()]).toEqual([true, []]);
+    await thread.approve();
+    expect([thread.approval(), thread.toolResults()[0]]).toEqual([null, expect.stringContaining(result)]);
+  },
+);

@@ -44,7 +44,8 @@ export function cardStanding(
 export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFlags, menuOpen: boolean): TemplateResult {
   const { content, missing, syncing, canDeny, canAllow, canReload } = cardStanding(approval, flags);
   const { note } = renderPermissionApprovalActions(approval);
-  const { overwrites = [] } = approval;
+  const { overwrites = [], askedAgain } = approval;
+  const isExplained = overwrites.some(({ changedMeanwhile }) => changedMeanwhile);
   const summary = permissionSummary(approval, content);
   const purpose = statedPurpose(approval);
   const details = renderFilePermissionDetails(approval) ?? renderCommandPermissionDetails(approval);
@@ -59,6 +60,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
     </header>
     ${summary && summaryView(summary)}
     <div class="permission-body">
+      ${askedAgain && !isExplained ? html`<p class="permission-changed" role="alert">${t("askedAgain")}</p>` : nothing}
       ${overwrites.length > 0 ? html`<div class="permission-overwrites">${growingRows(overwrites, byPlace, overwriteView)}</div>` : nothing}
       ${content.edits.length > 0 ? html`<div class="permission-edits">${growingRows(content.edits, byPlace, editView)}</div>` : nothing}
       ${

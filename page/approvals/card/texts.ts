@@ -12,6 +12,10 @@ export const t = defineTexts({
     "zh-CN": "这个文件在等待期间有改动，尚未写入。请重新确认。",
     "en-US": "This file changed while the request waited. Nothing was written; please confirm again.",
   },
+  askedAgain: {
+    "zh-CN": "等待期间权限规则或操作对象有变化，尚未执行。请重新确认。",
+    "en-US": "The rules or the targets changed while the request waited. Nothing was done; please confirm again.",
+  },
   purpose: { "zh-CN": "助手的说明：{purpose}", "en-US": "The assistant says: {purpose}" },
   missedBy: {
     "zh-CN": "助手的命令缺少它，没能完成。安装后会再次运行：{command}",

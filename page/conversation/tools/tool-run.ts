@@ -47,8 +47,9 @@ export function renderToolTimelineRun(
   target.append(run);
 }
 
-/** A granted permission says nothing that the row of its step doesn't. */
-function needsOwnRow({ status, approvalRef }: TaskTimelineEntry, index: number, entries: Entries): boolean {
+/** A granted permission says nothing that the row of its step doesn't, nor one that was asked for anew. */
+function needsOwnRow({ kind, status, approvalRef }: TaskTimelineEntry, index: number, entries: Entries): boolean {
+  if (kind === "approval" && status === "cancelled") return false;
   const isGranted = status === "approved" && permissionKinds.some((kind) => kind === approvalRef?.approvalKind);
   return !isGranted || entries[index + 1]?.kind !== "tool_event";
 }

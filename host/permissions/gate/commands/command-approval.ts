@@ -61,6 +61,7 @@ export function refreshStaleCommandApproval(
   return stageAndRespond(host, session, {
     ...unchanged,
     id,
+    askedAgain: true,
     detail: "Command or workspace permissions changed. Review the current command again before approving.",
     createdAt: nowIso(),
   });

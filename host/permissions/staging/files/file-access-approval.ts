@@ -145,6 +145,7 @@ export function refreshFileApproval(
     host.createPendingApproval({
       ...approval,
       id: newFileApprovalId(),
+      askedAgain: true,
       detail: [
         "File targets or security settings changed. Review these exact operations again.",
         describeOperations(current, ""),
