@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
@@ -103,6 +103,13 @@ test("an approval that a row of its turn tells of isn't told again by the reply"
   expect(textsOf(".block-callout")).toHaveLength(0);
 });
 
+test("an approval that was asked for anew has no row of its own", () => {
+  const stale = { approvalId: "approval-1", approvalKind: "approval" };
+  const taskTimeline = [readEntry(1, { kind: "approval", status: "cancelled", approvalRef: stale }), readEntry(2)];
+  showThread({ messages: [prompt()], taskTimeline });
+  expect(textsOf(".thread-tool-call")).toEqual([expect.stringContaining("notes-2.md")]);
+});
+
 test("a turn thinks, reads, streams its answer and ends folded with one footer", async () => {
   reportExecution(working);
   showThread({ messages: [prompt()] });
@@ -121,6 +128,7 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
 
   state.taskTimeline = [readEntry(1), answer(2, "They are short.", { messageId: "reply" })];
   const segment = find(".task-assistant-segment");
+  const { top } = segment.getBoundingClientRect();
   const read = { kind: "file", path: "/notes-1.md", label: "Actually read", added: null, removed: null } as const;
   const blocks = [{ kind: "markdown", text: "They are short." } as const, read];
   state.session = storedSession(sessionId, {
@@ -134,9 +142,21 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
     .poll(() => textsOf(".turn-work-word, .message-action-time"))
     .toEqual(["已工作", expect.stringMatching(/^\d\d:\d\d$/)]);
 
+  expect(segment.getBoundingClientRect().top).toBeCloseTo(top, 0);
+
   find(".turn-work-toggle").click();
   expect(textsOf(feed)).toEqual(["已读取 notes-1.md", "They are short.读过的文件（1）/notes-1.md"]);
   expect([row.isConnected, segment.isConnected]).toEqual([true, true]);
+});
+
+test("a finished turn's clock stands still while its thread is compacted", () => {
+  const { messages, taskTimeline } = finishedTurns(1);
+  showThread({ messages, taskTimeline, turnElapsedMs: { "turn-1": 9_000 } });
+  Object.assign(state, { submitting: true, operationStartedAt: Date.now() - 60_000 });
+  onTestFinished(() => void Object.assign(state, { submitting: false, operationStartedAt: null }));
+  reportExecution({ state: "completed", turnMessageId: "turn-1" });
+  draw();
+  expect(textsOf(".turn-work-label")).toEqual([expect.stringMatching(/^已工作.*09秒$/)]);
 });
 
 test("an open row, the focus and a selection outlast a refreshed thread", () => {

@@ -17,6 +17,7 @@ import type { Turn } from "../turn/turn.ts";
 import { buildTurn } from "../turn/turn-container.ts";
 import { approvalWithoutTurn, readTurns, withPendingPrompts } from "../turn/viewed-turns.ts";
 import { lastDrawnTurn, unchangedTurns } from "./drawn-turns.ts";
+import { keepReadingPlace } from "./reading-place.ts";
 import { conversationScrollFollower, scrollConversationToLatest } from "./scrolling.ts";
 import { createStableMessageStream, type StableMessageStream } from "./stable-stream.ts";
 import { firstDrawnMessage } from "./turn-window.ts";
@@ -59,7 +60,7 @@ export function renderMessages(
   }
   // Without a row nothing would open its card again once that is closed.
   renderPendingApprovalCard(frame.target, { approval: approvalWithoutTurn() });
-  frame.commit();
+  keepReadingPlace(root, frame.target, frame.commit);
   setAttribute(root, "hidden", !root.firstChild);
   expertTaskWaterfall.retain(
     sessionId,

@@ -105,6 +105,8 @@ async function openWebPage(address: string): Promise<void> {
 function toggleProcess(turnMessageId: string, control: HTMLElement): void {
   turnProcessDisclosure.toggle(state.session?.id ?? "", turnMessageId);
   conversationScrollFollower.hold();
+  // Done already: the clock under the pointer keeps its place, not the answer.
+  control.ariaExpanded = String(control.ariaExpanded !== "true");
   redrawTurnOf(control);
 }
 
