@@ -53,7 +53,7 @@ const setPhase = (currentPhase: string) => {
 const cloneChain = taskChain({ rootTurnMessageId: "turn", turnMessageIds: ["turn", "later"] });
 
 test("a tail lasts as long as its turn, and on until its end is forgotten", () => {
-  expect(shown()).toMatchObject({ title: "Processing task", percent: undefined });
+  expect(shown()).toMatchObject({ title: "Thinking", percent: undefined });
   state.runtimeSteps = [step("Sprite 1/8")];
   expect(shown()?.percent).toBe("22%");
   state.runtimeSteps = [step("Sprite 7/8")];
@@ -83,7 +83,7 @@ test("the files of a project that is no website clone are named for what they ar
 
 test("a step that was left behind when the model answered tells nothing of the work", () => {
   state.runtimeSteps = [step("Provider responded", { status: "done" }), step("python3 report.py", { kind: "command" })];
-  expect(shown()?.title).toBe("Processing task");
+  expect(shown()?.title).toBe("Thinking");
   state.runtimeSteps = state.runtimeSteps.slice(1);
   expect(shown()?.title).toBe("Running local command");
 });
@@ -91,7 +91,7 @@ test("a step that was left behind when the model answered tells nothing of the w
 test("an answered question tells nothing of the work", () => {
   const asked = step("Install Python dependency: tabulate", { kind: "approval", status: "pending" });
   state.runtimeSteps = [{ ...asked, status: "done" }, asked, asked];
-  expect(shown()?.title).toBe("Processing task");
+  expect(shown()?.title).toBe("Thinking");
 });
 
 test("a chain shows the work, the files and the approvals of all its turns", () => {
@@ -112,7 +112,7 @@ test("a count stays in sight until everything is done", () => {
     step("Sprite 8/8", { status: "done" }),
     step("Sprite 3/8", { status: "done" }),
   ];
-  expect(shown()).toMatchObject({ title: "Processing task", count: "" });
+  expect(shown()).toMatchObject({ title: "Thinking", count: "" });
 });
 
 test("the wait for the model is explained until its first words, once for each turn", () => {
@@ -142,7 +142,7 @@ test.each(["sleep 12; ls src/pages", "for n in 1 2; do echo npm run build; done"
     ];
     expect(shown()).toEqual({ title: "Running local command", count: "" });
     state.runtimeSteps = [step("Run command", { ...run, status: "done" }), ...state.runtimeSteps];
-    expect(shown()).toEqual({ title: "Processing task", count: "" });
+    expect(shown()).toEqual({ title: "Thinking", count: "" });
   },
 );
 

@@ -114,9 +114,9 @@ const profileTexts: Readonly<Record<WorkProfile, CopyTexts>> = {
     },
   },
   generic: {
-    "zh-CN": { title: "正在处理任务", detail: "正在等待模型或本地工具返回结果，请保持窗口打开。" },
+    "zh-CN": { title: "正在思考", detail: "正在等待模型或本地工具返回结果，请保持窗口打开。" },
     "en-US": {
-      title: "Processing task",
+      title: "Thinking",
       detail: "Waiting for the model or local tools to return results. Keep this window open.",
     },
   },

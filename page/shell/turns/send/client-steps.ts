@@ -7,7 +7,7 @@ import { state } from "../../state.ts";
 import { isCurrentSessionOperationActive } from "../../threads/turn-state.ts";
 
 const t = defineTexts({
-  title: { "zh-CN": "正在处理任务", "en-US": "Processing task" },
+  title: { "zh-CN": "正在思考", "en-US": "Thinking" },
   withAttachments: {
     "zh-CN": "已接收 {count} 个附件，正在交给本地运行时判定读取方式。",
     "en-US": "{count} attachment(s) received; handing them to the local runtime.",
