@@ -6,14 +6,18 @@ import { setAttribute } from "../element.ts";
 import type { Turn } from "./turn.ts";
 import { expertWaterfallStatus } from "./turn-status.ts";
 
-/** The host records a turn's time only at its end; until then, and in a pause, the clock mustn't fall back. */
+/** The host records a turn's time only at its end; until then, in a pause and after a stop, the clock mustn't fall back. */
 const shownElapsedMs = new Map<string, number>();
+const movingStatuses: readonly WorkStatus[] = ["running", "settling", "retrying"];
 
 export function renderTurnWorkStatus(row: HTMLElement, turn: Turn, presentation: TurnPresentation): void {
   const key = JSON.stringify([turn.sessionId, turn.id]);
   const status = workStatus(turn, presentation);
-  const [measuredMs, shownMs] = [presentation.process.elapsedMs, shownElapsedMs.get(key) ?? 0];
-  const elapsedMs = status === "paused" ? Math.max(measuredMs, shownMs) : measuredMs || shownMs;
+  const shownMs = shownElapsedMs.get(key) ?? 0;
+  const hasEnded = expertWaterfallStatus(turn, presentation) !== "active";
+  // What works on after the turn has ended, such as a compaction, isn't the turn's.
+  const measuredMs = hasEnded && turn.isOperation ? turn.storedElapsedMs : presentation.process.elapsedMs;
+  const elapsedMs = movingStatuses.includes(status) ? measuredMs || shownMs : Math.max(measuredMs, shownMs);
   shownElapsedMs.set(key, elapsedMs);
   setAttribute(row, "data-turn-work-status", turn.id);
   updateTurnWorkStatus(row, status, elapsedMs);

@@ -67,11 +67,10 @@ function slotsTakenNotice(sessionId: string, max: number): string | null {
   return t(count > 0 ? "othersNeedApproval" : "othersRunning", { max, count });
 }
 
-/** A thread that only waits for a slot has none. */
+/** A thread that waits for a slot has none, and a stopped one reads nothing until it is resumed. */
 function hasTurnToSteer(sessionId: string): boolean {
   const { execution, pendingApproval } = store.get(sessionId) ?? {};
-  const isPaused = execution?.state === "paused" && execution.turnMessageId !== null;
-  return Boolean(execution?.activeSlot || isPaused || pendingApproval);
+  return Boolean(execution?.activeSlot || pendingApproval);
 }
 
 function row(item: SubmissionQueueItem) {
