@@ -26,6 +26,7 @@ export async function findCloudflareConnector(host: CorvantaBackendHost): Promis
     async openExternal(address) {
       if (!(await desktop.openAddress(address))) throw new Error("The browser could not be opened.");
     },
+    language: () => host.preferences.language,
     corvantaIconDataUrl: `data:image/png;base64,${icon}`,
     ...(settings.callbackPort && { callbackPort: Number(settings.callbackPort) }),
   });

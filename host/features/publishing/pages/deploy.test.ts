@@ -238,6 +238,8 @@ test("a lost authorization is an answer, and an unreachable API is explained", a
   await expect(deploy("built-static-directory", site)).rejects.toThrow(
     /^无法连接 Cloudflare.*\n（原始报错：[^\n]+）$/s,
   );
+  host.preferences = { ...host.preferences, language: "en-US" };
+  await expect(deploy("built-static-directory", site)).rejects.toThrow(/^Cloudflare can't be reached\P{Script=Han}+$/u);
   await host.cloudflareAction("disconnect");
   expect(await deploy("built-static-directory", site)).toEqual(authorizationRequirement);
 });

@@ -1,5 +1,6 @@
 import { lstat, mkdir, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import {
   type PagesDeployProgress,
@@ -34,6 +35,8 @@ export interface DeployHooks {
 }
 
 interface HostServices {
+  /** Of the failures. */
+  language: Language;
   findFile: FindSiteFile;
   /** Asks about files that may hold a key. */
   mayPublish(doubtful: string[]): Promise<boolean>;
@@ -41,8 +44,8 @@ interface HostServices {
   inTurnOfProject<Result>(project: string, work: () => Promise<Result>): Promise<Result>;
 }
 
-export function requireWrangler(wrangler: Wrangler | null): Wrangler {
-  if (!wrangler) throw new Error("Cloudflare 部署运行时未就绪：未找到打包的 wrangler。");
+export function requireWrangler(wrangler: Wrangler | null, language: Language): Wrangler {
+  if (!wrangler) throw new Error(formatCloudflarePagesFailure("no-wrangler", language));
   return wrangler;
 }
 
@@ -51,7 +54,7 @@ export async function deployCloudflarePagesSite(
   request: PagesDeployRequest & { workspacePath: string | null },
   { noteDeploy, inTurnOfProject, ...hooks }: DeployHooks & HostServices,
 ): Promise<PagesDeployResult> {
-  const wrangler = requireWrangler(wranglerIfReady);
+  const wrangler = requireWrangler(wranglerIfReady, hooks.language);
   const source = normalizePagesSource(request);
   assertDeployable(source);
   const note = noteDeploy(
@@ -83,7 +86,7 @@ async function deployNoted(
   source: CloudflarePublishSource,
   workspacePath: string | null,
   note: NotedDeploy,
-  { findFile, mayPublish, ...hooks }: DeployHooks & Pick<HostServices, "findFile" | "mayPublish">,
+  { findFile, mayPublish, ...hooks }: DeployHooks & Pick<HostServices, "language" | "findFile" | "mayPublish">,
 ): Promise<PagesDeployResult> {
   const { projectName } = note;
   const cwd = await createWorkingFolder(source, workspacePath, projectName);
@@ -145,13 +148,13 @@ async function createWorkingFolder(
 async function uploadSite(
   wrangler: Wrangler,
   { site, note, cwd }: { site: string; note: NotedDeploy; cwd: string },
-  { onProgress, onDeployOutputLine }: DeployHooks,
+  { onProgress, onDeployOutputLine, language }: DeployHooks & Pick<HostServices, "language">,
 ): Promise<Record<"auth" | "create" | "deploy", CommandResult>> {
   const { projectName } = note;
   onProgress?.({ stage: "uploading" });
   const auth = await runWranglerCommand(wrangler, ["whoami"], { cwd, timeoutMs: WRANGLER_STATUS_TIMEOUT_MS });
   if (showsAuthorizationFailure(outputOf(auth))) throw new CloudflareAuthorizationRequiredError();
-  if (auth.code !== 0) throw new Error(formatCloudflarePagesFailure("auth", complaintOf(auth)));
+  if (auth.code !== 0) throw new Error(formatCloudflarePagesFailure("auth", language, complaintOf(auth)));
 
   // Without "--force", wrangler makes a Worker in place of the project when it finds an agent's variables around it.
   const creation = ["pages", "project", "create", projectName, "--production-branch", "main", "--force"];
@@ -160,7 +163,7 @@ async function uploadSite(
   const create = await runWranglerCommand(wrangler, creation, { cwd });
   if (create.code !== 0 && !/already exists|project.*exists|A project with.*already/i.test(outputOf(create))) {
     note.add({ mayBePublic: wasPublic || create.code === null });
-    throw new Error(formatCloudflarePagesFailure("create", complaintOf(create)));
+    throw new Error(formatCloudflarePagesFailure("create", language, complaintOf(create)));
   }
 
   // Bundling would take in whatever file on this machine the site's worker imports.
@@ -173,7 +176,7 @@ async function uploadSite(
       onDeployOutputLine?.(line);
     },
   });
-  if (deploy.code !== 0) throw new Error(formatCloudflarePagesFailure("deploy", complaintOf(deploy)));
+  if (deploy.code !== 0) throw new Error(formatCloudflarePagesFailure("deploy", language, complaintOf(deploy)));
   return { auth, create, deploy };
 }
 

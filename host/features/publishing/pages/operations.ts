@@ -33,6 +33,7 @@ export function deployCloudflarePages(
         { ...request, workspacePath },
         {
           ...hooks,
+          language: host.preferences.language,
           findFile,
           mayPublish: (doubtful) => askAboutKeys(host, doubtful, signal),
           noteDeploy: host.noteDeploy,

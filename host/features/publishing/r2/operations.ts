@@ -42,9 +42,10 @@ export function uploadR2Objects(
     const note = noteRun(host, { kind: "upload", name: bucketName, count: items.length, accountId, publicAccess }, id);
     // The page shows what became of each file, or why it broke off.
     const response = await uploadToBucket(
-      requireR2Runtime(wrangler),
+      requireR2Runtime(wrangler, host.preferences.language),
       request,
       {
+        language: host.preferences.language,
         publicAccess,
         notePublicAccess: (publicAccess) => note.add({ publicAccess }),
         // What an upload that broke off has left there is the user's own.
@@ -58,7 +59,7 @@ export function uploadR2Objects(
 }
 
 export async function listR2Buckets(host: CorvantaBackendHost): Promise<{ buckets: string[] }> {
-  const wrangler = requireR2Runtime(await host.resolveWranglerRuntimeForUse());
+  const wrangler = requireR2Runtime(await host.resolveWranglerRuntimeForUse(), host.preferences.language);
   const list = await runWranglerCommand(wrangler, ["r2", "bucket", "list"], { timeoutMs: WRANGLER_STATUS_TIMEOUT_MS });
   if (list.code !== 0) throw new Error(complaintOf(list).trim());
   return { buckets: parseR2BucketList(list.stdout) };

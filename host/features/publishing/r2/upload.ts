@@ -1,4 +1,5 @@
 import { resolve } from "node:path";
+import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type {
   R2UploadedObject,
   R2UploadProgress,
@@ -6,6 +7,7 @@ import type {
   R2UploadResponse,
 } from "../../../../shared/publishing/runs.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { type TextCatalogue, type TextReader, textReader } from "../../../../shared/text/texts.ts";
 import { reachableAddress } from "../settings.ts";
 import type { NotedRun } from "../unfinished/run-notes.ts";
 import { findR2DevUrl, parseR2BucketList } from "../wrangler/read-output.ts";
@@ -16,8 +18,27 @@ import { buildR2ObjectKeys, mimeTypeForPath } from "./object-key.ts";
 
 const LOOK_TIMEOUT_MS = 10_000;
 
-export function requireR2Runtime(wrangler: Wrangler | null): Wrangler {
-  if (!wrangler) throw new Error("Cloudflare R2 runtime 未就绪：未找到打包的 wrangler。");
+const texts: TextCatalogue<"noRuntime" | "badName" | "noBucket" | "notCreated"> = {
+  noRuntime: {
+    "zh-CN": "Cloudflare R2 runtime 未就绪：未找到打包的 wrangler。",
+    "en-US": "The Cloudflare R2 runtime isn't ready: wrangler wasn't found.",
+  },
+  badName: {
+    "zh-CN": "存储桶名称只能包含小写字母、数字和连字符：{name}",
+    "en-US": "A bucket's name may hold only lowercase letters, digits and hyphens: {name}",
+  },
+  noBucket: {
+    "zh-CN": 'R2 bucket "{name}" 不存在，且 createIfMissing=false。',
+    "en-US": "The bucket \"{name}\" doesn't exist, and it isn't to be created.",
+  },
+  notCreated: { "zh-CN": "R2 bucket 创建失败 (exit {code})", "en-US": "The bucket wasn't created (exit {code})" },
+};
+
+const failure = (language: Language, ...text: Parameters<TextReader<keyof typeof texts>>) =>
+  new Error(textReader(texts, () => language)(...text));
+
+export function requireR2Runtime(wrangler: Wrangler | null, language: Language): Wrangler {
+  if (!wrangler) throw failure(language, "noRuntime");
   return wrangler;
 }
 
@@ -28,6 +49,8 @@ interface BucketNote {
 }
 
 interface UploadHooks extends BucketNote {
+  /** Of the failures. */
+  language: Language;
   /** Asks what becomes of the first object that is there already, and of all that follow. */
   mayReplace(key: string): Promise<boolean>;
 }
@@ -36,10 +59,10 @@ interface UploadHooks extends BucketNote {
 export async function uploadToBucket(
   wrangler: Wrangler,
   { bucketName, createIfMissing, enableDevUrl, keyPrefix, items }: R2UploadRequest,
-  { publicAccess, notePublicAccess, mayReplace }: UploadHooks,
+  { language, publicAccess, notePublicAccess, mayReplace }: UploadHooks,
   onProgress?: (progress: R2UploadProgress) => void,
 ): Promise<R2UploadResponse> {
-  const isCreated = await ensureR2Bucket(wrangler, bucketName, createIfMissing);
+  const isCreated = await ensureR2Bucket(wrangler, bucketName, createIfMissing, language);
   if (isCreated && enableDevUrl) notePublicAccess("wanted");
   onProgress?.({ stage: "address" });
   const isNew = isCreated || publicAccess === "wanted";
@@ -80,16 +103,21 @@ async function isServed(address: string): Promise<boolean> {
 }
 
 /** Returns true if the bucket was created. */
-async function ensureR2Bucket(wrangler: Wrangler, name: string, createIfMissing: boolean): Promise<boolean> {
+async function ensureR2Bucket(
+  wrangler: Wrangler,
+  name: string,
+  createIfMissing: boolean,
+  language: Language,
+): Promise<boolean> {
   // The name is an argument of wrangler and a part of an address.
-  if (!/^\w[\w-]*$/.test(name)) throw new Error(`存储桶名称只能包含小写字母、数字和连字符：${name}`);
+  if (!/^\w[\w-]*$/.test(name)) throw failure(language, "badName", { name });
   const list = await runWranglerCommand(wrangler, ["r2", "bucket", "list"]);
   if (parseR2BucketList(outputOf(list)).includes(name)) return false;
-  if (!createIfMissing) throw new Error(`R2 bucket "${name}" 不存在，且 createIfMissing=false。`);
+  if (!createIfMissing) throw failure(language, "noBucket", { name });
   const creation = await runWranglerCommand(wrangler, ["r2", "bucket", "create", name]);
   if (creation.code === 0) return true;
   if (/already exists|bucket.*exists/i.test(outputOf(creation))) return false;
-  throw new Error(`R2 bucket 创建失败 (exit ${creation.code})`);
+  throw failure(language, "notCreated", { code: String(creation.code) });
 }
 
 async function askForR2DevUrl(wrangler: Wrangler, ...args: string[]): Promise<string | null> {

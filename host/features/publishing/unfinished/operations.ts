@@ -101,7 +101,7 @@ export function isOfOtherAccount(host: CorvantaBackendHost, id: string, wrangler
 export async function takeDownDeploy(host: CorvantaBackendHost, id: string): Promise<TakeDownAnswer> {
   const run = host.unfinishedRuns.get(id);
   if (!run?.projectName) return "done";
-  const wrangler = requireWrangler(await host.resolveWranglerRuntimeForUse());
+  const wrangler = requireWrangler(await host.resolveWranglerRuntimeForUse(), host.preferences.language);
   if (wrangler.credentials === null) return "unauthorized";
   if (isOfOtherAccount(host, id, wrangler)) return "other-account";
   const deletion = await runWranglerCommand(wrangler, ["pages", "project", "delete", run.projectName, "--yes"]);

@@ -8,17 +8,16 @@ import {
 } from "../../../../../shared/publishing/cloudflare.ts";
 import type { CloudflareSettings } from "../../settings.ts";
 import { type Connection, errorSnapshot } from "./connection.ts";
-import { type Outcome, respond } from "./result-page.ts";
+import { type Outcome, type PageLook, respond } from "./result-page.ts";
 
 const CALLBACK_PATH = "/oauth/callback";
 
-export interface AuthorizationOptions {
+export interface AuthorizationOptions extends PageLook {
   settings: CloudflareSettings;
   /** Opens an address in the system browser; rejects if it can't. */
   openExternal(address: string): Promise<void>;
   callbackPort?: number;
   timeoutMs?: number;
-  corvantaIconDataUrl?: string;
 }
 
 export interface Authorization {
@@ -30,7 +29,7 @@ export interface Authorization {
 }
 
 export function startAuthorization(connection: Connection, options: AuthorizationOptions): Authorization {
-  const { settings, callbackPort = 8976, timeoutMs = 180_000, corvantaIconDataUrl = "" } = options;
+  const { settings, callbackPort = 8976, timeoutMs = 180_000 } = options;
   const state = randomBytes(32).toString("base64url");
   const verifier = randomBytes(32).toString("base64url");
   const ownsConnection = connection.takeOver();
@@ -59,7 +58,7 @@ export function startAuthorization(connection: Connection, options: Authorizatio
     connection.snapshot = snapshot;
     clearTimeout(timer);
     stopFollowing();
-    if (heldResponse) respond(heldResponse, outcome, corvantaIconDataUrl);
+    if (heldResponse) respond(heldResponse, outcome, options);
     server.close();
     resolve();
   }
@@ -84,7 +83,7 @@ export function startAuthorization(connection: Connection, options: Authorizatio
     if (address?.pathname !== CALLBACK_PATH) {
       response.writeHead(404).end();
     } else if (hasEnded || heldResponse || address.searchParams.get("state") !== state) {
-      respond(response, "failure", corvantaIconDataUrl);
+      respond(response, "failure", options);
     } else {
       heldResponse = response;
       server.close();
