@@ -7,6 +7,7 @@ import type { Locator, Page } from "playwright-core";
 import sharp from "sharp";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { cloudflareAccountMembers } from "../bridge/channels/publishing.ts";
+import { outliveCrashes } from "../desktop/checkout/pages/crashes.ts";
 import { beginWalk, openFolder, send, signIn, type Walk, workbenchOpens } from "./application.ts";
 
 let walk: Walk;
@@ -112,6 +113,16 @@ test("a page that the agent wrote opens with its files, and reaches neither the 
       .locator("h1")
       .evaluate((title) => getComputedStyle(title).color),
   ).toBe("rgb(200, 0, 0)");
+});
+
+test("a page whose process dies can be loaded again", async () => {
+  outliveCrashes(page);
+  const [site] = page.frames().filter((frame) => frame.url().includes("preview-frame.html"));
+  const devtools = await page.context().newCDPSession(site!);
+  // It dies before it can answer.
+  devtools.send("Page.crash").catch(() => {});
+  await page.click("#html-studio-preview-retry");
+  await preview().locator("output").waitFor();
 });
 
 test("only the changed texts and picture differ in the saved copy", async () => {
