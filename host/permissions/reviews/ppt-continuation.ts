@@ -102,16 +102,15 @@ function parseDeliveryChoice(text: string): { route: Route; notes: string } {
 async function deliver(
   host: CorvantaBackendHost,
   approval: ApprovalRequest,
-  rootTurnMessageId: string,
+  askedIn: string,
 ): Promise<SessionResponse> {
   const { sessionId, pptCorvanta, editableText = "" } = approval;
   const { route, notes } = parseDeliveryChoice(editableText);
   const approved = { outline: pptCorvanta?.outlineText, style: pptCorvanta?.styleText, notes };
   const deckPhase = `${route}-delivery` as const;
-  syncPptCorvantaChain(host, sessionId, rootTurnMessageId, deckPhase, false);
   const choice = routeNames[route][host.preferences.language];
-  const turnMessageId = turnBelowDiscussion(host, approval, choice) ?? rootTurnMessageId;
-  host.taskChains.appendTurn(sessionId, turnMessageId);
+  const turnMessageId = turnBelowDiscussion(host, approval, choice) ?? askedIn;
+  syncPptCorvantaChain(host, sessionId, turnMessageId, deckPhase, false);
   const prompt = [
     `All three stages of the deck are approved, and the user chose the ${route} route.`,
     routeInstructions[route],

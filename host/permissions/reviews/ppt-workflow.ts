@@ -9,7 +9,6 @@ import { isHtmlPath } from "../../agent/html-delivery/verify-page.ts";
 import { writtenTurnFiles } from "../../agent/html-delivery/written-files.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
-import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
@@ -87,9 +86,9 @@ export function syncPptCorvantaChain(
     const state = awaitingApproval ? "awaiting_approval" : "active";
     host.taskChains.startChain(sessionId, chainKind, turnMessageId ?? sessionId, phase, { state });
   }
-  // A stage that was discussed goes on under the newest prompt, whose end may be that of the deck.
-  const newest = getLatestUserTurnMessageId(requireSession(host, sessionId));
-  if (newest) host.taskChains.appendTurn(sessionId, newest);
+  // A stage that was discussed goes on under the newest prompt, whose end is that of the deck.
+  const prompt = host.getSessionInbox(sessionId).get(host.submissionIdBySession.get(sessionId) ?? "");
+  for (const turn of [turnMessageId, prompt?.turnMessageId]) if (turn) host.taskChains.appendTurn(sessionId, turn);
   host.emitChainEvent(sessionId);
 }
 

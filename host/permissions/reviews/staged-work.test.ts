@@ -88,12 +88,13 @@ type Answer = () => Promise<unknown>;
 
 /** Each answers the card. */
 const interruptions: Record<string, (thread: Thread, answer: Answer) => Promise<unknown>> = {
-  async "a question"({ host, sessionId, approval, rested }, answer) {
+  async "a question"({ host, sessionId, approval, rested, resume }, answer) {
     const { id: approvalId, ownershipRevision, editableText: text, kind } = approval()!;
     if (text && kind !== "command") {
       const contentReview = { approvalId, revision: ownershipRevision ?? 0, text };
       await host.enqueuePrompt({ sessionId, mutationId: randomUUID(), prompt: "why?", attachments: [], contentReview });
       await rested();
+      if (!approval()) await resume();
     }
     await answer();
   },
@@ -122,6 +123,10 @@ const interruptions: Record<string, (thread: Thread, answer: Answer) => Promise<
     await thread.restart();
     await answer();
   },
+  "all but a stop": (thread, answer) =>
+    interruptions["a question"]!(thread, () =>
+      interruptions["a restart"]!(thread, () => interruptions["a lost connection"]!(thread, answer)),
+    ),
 };
 
 const cases = Object.keys(roads).flatMap((road) =>
