@@ -212,7 +212,7 @@ export function ClonerDepthEcho({ t, c, title }: Clip) {
           size={340}
           room={1200}
           scale={0.88 ** (5 - i)}
-          css={i < 5 ? outlined(fade(c.ink, 0.3 + i * 0.12), 4) : {}}
+          css={i < 5 ? outlined(fade(c.ink, 0.3 + i * 0.12), c.ground, 4) : {}}
         >
           {title}
         </Text>

@@ -163,7 +163,7 @@ export function OutlineWordFill({ t, c, title }: Clip) {
           x={spread(row, 5, 200) * (1 - ease(t, 0, 0.4))}
           y={spread(row, 5, 290)}
           size={290}
-          css={outlined(fade(c.ink, 0.6))}
+          css={outlined(fade(c.ink, 0.6), c.ground)}
         >
           {title}
         </Text>

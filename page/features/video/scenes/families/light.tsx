@@ -86,7 +86,9 @@ export function NeonTripleMarquee({ t, c, items }: Clip) {
             y={spread(row, 3, 320)}
             size={240}
             room={99999}
-            css={row === 1 ? neon(color) : { ...outlined(color, 6), filter: `drop-shadow(0 0 18px ${color})` }}
+            css={
+              row === 1 ? neon(color) : { ...outlined(color, c.ground, 6), filter: `drop-shadow(0 0 18px ${color})` }
+            }
           >
             {Array.from({ length: 7 }, () => pick(items, row)).join(" · ")}
           </Text>

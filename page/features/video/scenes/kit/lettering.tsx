@@ -78,9 +78,11 @@ export function Pill({ fill, css, ...text }: TextProps & { fill?: string }) {
   return <Text size={60} room={460} weight={700} color={inkOn(fill ?? accent)} css={look} {...text} />;
 }
 
-export const outlined = (color: string, width = 3): CSSProperties => ({
-  color: "transparent",
-  WebkitTextStroke: `${width}px ${color}`,
+/** The letters are filled with the ground: theirs are made of shapes that overlap, whose lines would show. */
+export const outlined = (color: string, ground: string, width = 3): CSSProperties => ({
+  color: ground,
+  WebkitTextStroke: `${width * 2}px ${color}`,
+  paintOrder: "stroke fill",
 });
 
 export const painted = (backgroundImage: string): CSSProperties => ({
