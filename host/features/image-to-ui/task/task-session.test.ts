@@ -46,3 +46,16 @@ test("a failure is told in a sentence, and a job without a thread changes nothin
     "已完成 1/2 个界面结果。模型服务拦截了本次生成，请调整输入内容后再试。",
   );
 });
+
+test("an English window's job leaves no Chinese in its thread", () => {
+  const host = createTestHost();
+  host.preferences = { ...host.preferences, language: "en-US" };
+  const id = host.startImageToUiTask({ ...request, prompt: " " }, () => {});
+  const told = [JSON.stringify(host.sessions.get(id))];
+  const ends = [{ stage: "saving" }, { phase: "succeeded" }, { phase: "cancelled" }, { phase: "failed" }] as const;
+  for (const change of ends) {
+    host.updateImageToUiTask({ ...running, ...change }, "/page/index.html");
+    told.push(JSON.stringify(host.sessions.get(id)));
+  }
+  expect(told.join()).not.toMatch(/\p{Script=Han}/u);
+});

@@ -15,7 +15,7 @@ import { sessionLogPath } from "../../../core/session-log/session-log-names.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createRuntimeStep } from "../../../sessions/events/steps/runtime-step.ts";
 import { isLive } from "../jobs/job-store.ts";
-import { detailOf, PHASE_TEXTS } from "./task-texts.ts";
+import { detailOf, taskTexts } from "./task-texts.ts";
 
 export interface ImageToUiTaskRequest {
   jobId: string;
@@ -32,22 +32,23 @@ export function startImageToUiTask(
   cancel: () => void,
 ): string {
   const id = imageToUiThreadId(jobId);
-  const title = `UI · ${prompt.replace(/\s+/g, " ").trim().slice(0, 36) || "项目生成"}`;
+  const t = taskTexts(host.preferences.language);
+  const title = `UI · ${prompt.replace(/\s+/g, " ").trim().slice(0, 36) || t("unnamed")}`;
   const runtimeSummary = createRuntimeSummary("executing", {
-    currentPhase: PHASE_TEXTS.running,
-    nextStep: "等待 UI 项目生成并保存结果。",
+    currentPhase: t("running"),
+    nextStep: t("next"),
     blockingReason: null,
     verificationStatus: "pending",
   });
-  const order = `生成 UI 项目\n\n${prompt}\n\n代码类型：${stack}\n输入方式：${inputMode}\n参考素材：${inputCount} 个`;
+  const order = t("order", { prompt, stack, inputMode, inputCount });
   const { path: workspacePath } = host.activeProject;
   const session: Session = {
     ...buildEmptyInitialSession({ id, projectName: title, workspacePath, runtimeSummary }),
     title,
-    summary: "Tessarin 项目生成任务。",
+    summary: t("summary"),
     messages: [
       createMessage("user", "Tessarin", order),
-      createMessage("assistant", "Tessarin", "正在准备生成 UI 项目。", [
+      createMessage("assistant", "Tessarin", t("preparing"), [
         runtimeBlock(runtimeSummary),
         ...taskLogBlocks(host, id, title),
       ]),
@@ -61,7 +62,7 @@ export function startImageToUiTask(
   host.markRecentSessionRunning(id, true);
   host.logImageToUiEvent(id, { phase: "started", jobId, stack, inputMode, inputCount, imageGenerationInvoked: false });
   host.schedulePersist();
-  host.emitImageToUiTaskEvent(id, runtimeSummary, "Tessarin 任务已开始", "正在等待生成结果。", "active");
+  host.emitImageToUiTaskEvent(id, runtimeSummary, t("started"), t("awaiting"), "active");
   return id;
 }
 
@@ -76,8 +77,10 @@ export function updateImageToUiTask(
   const hasEnded = !isLive(status);
   if (!session || (!hasEnded && ["completed", "failed"].includes(session.runtimeSummary.state))) return;
 
-  const phase = PHASE_TEXTS[status.phase];
-  const detail = detailOf(status);
+  const { language } = host.preferences;
+  const t = taskTexts(language);
+  const phase = t(status.phase);
+  const detail = detailOf(status, language);
   const outcome = outcomes[status.phase === "succeeded" ? "completed" : hasEnded ? "failed" : "executing"];
   const runtimeSummary = createRuntimeSummary(outcome.state, {
     currentPhase: phase,
@@ -89,7 +92,7 @@ export function updateImageToUiTask(
   const isDelivered = outcome.state === "completed" && artifactPath;
   const blocks = [
     runtimeBlock(runtimeSummary),
-    ...(isDelivered ? [fileBlock(artifactPath, "UI 项目 HTML")] : []),
+    ...(isDelivered ? [fileBlock(artifactPath, t("page"))] : []),
     ...taskLogBlocks(host, id, session.title),
   ];
   const updated: Session = {
@@ -156,6 +159,11 @@ const fileBlock = (path: string, label: string): MessageBlock => ({
 });
 
 /** Without a recording there is no file to open. */
-function taskLogBlocks({ sessionLog }: CorvantaBackendHost, sessionId: string, title: string): MessageBlock[] {
-  return sessionLog.enabled ? [fileBlock(sessionLogPath(sessionLog.getLogRoot(), sessionId, title), "任务日志")] : [];
+function taskLogBlocks(
+  { sessionLog, preferences }: CorvantaBackendHost,
+  sessionId: string,
+  title: string,
+): MessageBlock[] {
+  const label = taskTexts(preferences.language)("log");
+  return sessionLog.enabled ? [fileBlock(sessionLogPath(sessionLog.getLogRoot(), sessionId, title), label)] : [];
 }
