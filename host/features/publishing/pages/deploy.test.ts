@@ -65,10 +65,12 @@ test("a page is published alone, in its stages, and the record holds no token", 
 
 test("who publishes a page again hears that its last link keeps the old version", async () => {
   const { cloudflare, publish } = await start();
-  const folder = folderWith({ "tea.html": "one", "other.html": "other" });
+  const folder = folderWith({ "tea.html": "one", "tea-edited.html": "two", "other.html": "other" });
   const first = await publish("html-file", join(folder, "tea.html"));
   expect([first.earlierUrl, (await publish("html-file", join(folder, "other.html"))).earlierUrl]).toEqual([null, null]);
-  expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBe(first.url);
+  const edited = await publish("html-file", join(folder, "tea-edited.html"));
+  expect(edited.earlierUrl).toBe(first.url);
+  expect((await publish("html-file", join(folder, "tea-edited.html"))).earlierUrl).toBe(edited.url);
   cloudflare.sites.clear();
   expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBeNull();
 });
