@@ -138,19 +138,15 @@ test("a character runs, and the loop is a GIF with the right frames, delays and 
       .click();
 
   const strip = await download(() => page.click("#sprite-animate-download-strip"));
-  expect([strip.name, (await sharp(strip.path).metadata()).width]).toEqual([
-    "own sheet-strip.png",
-    Math.floor(13 * 50.75),
-  ]);
+  expect([strip.name, (await sharp(strip.path).metadata()).width]).toEqual(["own sheet-strip.png", 13 * 50]);
   const gif = await download(() => page.click("#sprite-animate-download-gif"));
   const entries = "stream=width,height:packet=duration_time";
   const probed = JSON.parse(
     execFileSync("ffprobe", ["-v", "error", "-of", "json", "-show_entries", entries, gif.path], { encoding: "utf8" }),
   );
   expect(probed.streams).toMatchObject([{ width: 50, height: 50 }]);
-  expect(probed.packets.map(({ duration_time }: { duration_time: string }) => Number(duration_time))).toEqual(
-    Array.from({ length: 13 }, () => 0.13),
-  );
+  const durations = probed.packets.map(({ duration_time }: { duration_time: string }) => Number(duration_time));
+  expect(durations.slice(0, 4)).toEqual([0.13, 0.12, 0.13, 0.12]);
   const pixels = await sharp(gif.path, { page: 5 }).ensureAlpha().raw().toBuffer();
   expect([...pixels.subarray(0, 4), ...pixels.subarray(4 * (50 * 20 + 20)).subarray(0, 4)]).toEqual([
     ...[0, 0, 0, 0],

@@ -142,6 +142,6 @@ test("in English a card and its prompt are English, and no preset is left out", 
   const all = [...designCategories, ...officeSceneCategories].flatMap(({ examples }) => examples);
   expect(all.filter((preset) => /\p{Script=Han}/u.test(JSON.stringify(preset)))).toEqual([]);
   render();
-  await press("Summarise");
+  await press("Summarize");
   expect(getComposerText()).toMatch(/^Read the attached document/);
 });

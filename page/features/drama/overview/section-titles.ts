@@ -7,7 +7,7 @@ export const sectionTitle: (section: DramaSettlementSection) => string = defineT
   characters: { "zh-CN": "角色与风格", "en-US": "Characters and style" },
   environment: { "zh-CN": "环境与场景", "en-US": "Places and scenes" },
   storyboard: { "zh-CN": "故事板", "en-US": "Storyboard" },
-  lighting: { "zh-CN": "灯光与色彩", "en-US": "Light and colour" },
+  lighting: { "zh-CN": "灯光与色彩", "en-US": "Light and color" },
   keywords: { "zh-CN": "情绪与关键词", "en-US": "Mood" },
   audio: { "zh-CN": "声音与音乐", "en-US": "Sound and music" },
   cinematography: { "zh-CN": "摄影与运镜", "en-US": "Camera" },

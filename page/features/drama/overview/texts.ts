@@ -140,7 +140,7 @@ export const t = defineTexts({
   tone: { "zh-CN": "影片基调", "en-US": "Tone" },
   length: { "zh-CN": "镜头 / 时长", "en-US": "Shots / length" },
   lengthValue: { "zh-CN": "{shots} 镜头 · {seconds} 秒 · {ratio}", "en-US": "Shots: {shots} · {seconds} s · {ratio}" },
-  colours: { "zh-CN": "统一色调", "en-US": "Colours" },
+  colours: { "zh-CN": "统一色调", "en-US": "Colors" },
   places: { "zh-CN": "环境背景", "en-US": "Places" },
   toCome: { "zh-CN": "待补充", "en-US": "To be added" },
 });

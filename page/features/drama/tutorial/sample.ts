@@ -23,7 +23,7 @@ const t = defineTexts({
   prompt1: {
     "zh-CN": shots[1]!.prompt,
     "en-US":
-      "A dark hospital corridor, its lamps flickering, a wheelchair overturned by the wall. Rick walks alone towards the light at its end. The camera follows slowly.",
+      "A dark hospital corridor, its lamps flickering, a wheelchair overturned by the wall. Rick walks alone toward the light at its end. The camera follows slowly.",
   },
   prompt2: {
     "zh-CN": shots[2]!.prompt,

@@ -66,7 +66,7 @@ export const t = defineTexts({
   awake: { "zh-CN": "医院苏醒", "en-US": "Waking in a hospital" },
   filmLength: { "zh-CN": "片长", "en-US": "Length" },
   tone: { "zh-CN": "影片基调", "en-US": "Tone" },
-  toneText: { "zh-CN": "写实电影感 · 低饱和", "en-US": "Realistic, muted colours" },
+  toneText: { "zh-CN": "写实电影感 · 低饱和", "en-US": "Realistic, muted colors" },
   characters: { "zh-CN": "角色与风格参考", "en-US": "Characters and style" },
   charactersText: { "zh-CN": "保持人物面部、发型与服装一致。", "en-US": "Face, hair and clothes stay the same." },
   places: { "zh-CN": "环境与场景设计", "en-US": "Places and scenes" },

@@ -3,7 +3,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 export const t = defineTexts({
   colorByTier: { "zh-CN": "客户分级", "en-US": "By tier" },
   colorByStage: { "zh-CN": "客户阶段", "en-US": "By stage" },
-  colorHint: { "zh-CN": "切换标记颜色", "en-US": "Change what the colours mean" },
+  colorHint: { "zh-CN": "切换标记颜色", "en-US": "Change what the colors mean" },
   locate: { "zh-CN": "GPS 定位", "en-US": "Locate customers" },
   locateAgain: { "zh-CN": "再点一次 GPS定位", "en-US": "Locate again" },
   located: { "zh-CN": "已定位 {count}", "en-US": "{count} located" },

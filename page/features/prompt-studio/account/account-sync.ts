@@ -7,7 +7,7 @@ import { defineTexts } from "../../../texts/texts.ts";
 const t = defineTexts({
   conflict: {
     "zh-CN": "收藏已在其他设备更新，已重新载入，请重新选择。",
-    "en-US": "Your favourites were changed on another device and have been reloaded. Please choose again.",
+    "en-US": "Your favorites were changed on another device and have been reloaded. Please choose again.",
   },
 });
 

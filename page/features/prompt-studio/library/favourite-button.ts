@@ -4,7 +4,7 @@ import type { ImageStudio } from "../studio/image-studio.ts";
 import { isPromptCorvantaFavorite, togglePromptCorvantaFavorite } from "./favourites.ts";
 
 const t = defineTexts({
-  add: { "zh-CN": "收藏", "en-US": "Favourite" },
+  add: { "zh-CN": "收藏", "en-US": "Favorite" },
   remove: { "zh-CN": "取消收藏", "en-US": "Unfavourite" },
 });
 

@@ -13,19 +13,19 @@ import { type ImageStudio, notifyPromptCorvanta, updateLibrary } from "../studio
 const t = defineTexts({
   unavailable: {
     "zh-CN": "账号收藏暂不可用，请重新打开或刷新收藏。",
-    "en-US": "Your favourites can't be read right now. Open the studio again or reload them.",
+    "en-US": "Your favorites can't be read right now. Open the studio again or reload them.",
   },
   busy: {
     "zh-CN": "请等待账号收藏载入或保存完成后重试。",
-    "en-US": "Your favourites are still being loaded or saved. Please try again in a moment.",
+    "en-US": "Your favorites are still being loaded or saved. Please try again in a moment.",
   },
   unsaved: {
     "zh-CN": "收藏未保存，请重新读取账号收藏后重试。",
-    "en-US": "The favourite wasn't saved. Reload your favourites and try again.",
+    "en-US": "The favorite wasn't saved. Reload your favorites and try again.",
   },
   "unsaved.local": {
     "zh-CN": "收藏未保存，请重试。",
-    "en-US": "The favourite wasn't saved. Please try again.",
+    "en-US": "The favorite wasn't saved. Please try again.",
   },
 });
 

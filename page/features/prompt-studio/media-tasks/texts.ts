@@ -66,12 +66,12 @@ export const t = defineTexts({
   imageModel: { "zh-CN": "图片模型", "en-US": "Image model" },
   videoModel: { "zh-CN": "视频模型", "en-US": "Video model" },
 
-  centre: { "zh-CN": "任务中心", "en-US": "Task centre" },
+  centre: { "zh-CN": "任务中心", "en-US": "Task center" },
   subtitle: { "zh-CN": "标题 · 状态 · 诊断入口", "en-US": "Title · state · diagnostics" },
   filter: { "zh-CN": "筛选任务", "en-US": "Filter tasks" },
   all: { "zh-CN": "全部", "en-US": "All" },
   clear: { "zh-CN": "一键清空", "en-US": "Clear the list" },
-  close: { "zh-CN": "关闭任务中心", "en-US": "Close the task centre" },
+  close: { "zh-CN": "关闭任务中心", "en-US": "Close the task center" },
   reading: { "zh-CN": "正在读取任务…", "en-US": "Reading the tasks…" },
   unavailable: {
     "zh-CN": "任务暂不可用，请稍后重试。",

@@ -35,7 +35,7 @@ export const t = defineTexts({
   },
   "tooLarge.close": { "zh-CN": "知道了", "en-US": "OK" },
   characters: { "zh-CN": "角色库", "en-US": "Characters" },
-  favorites: { "zh-CN": "我的收藏", "en-US": "My favourites" },
+  favorites: { "zh-CN": "我的收藏", "en-US": "My favorites" },
 });
 
 const roles = defineTexts<ImageReferenceRole>({
@@ -43,7 +43,7 @@ const roles = defineTexts<ImageReferenceRole>({
   background: { "zh-CN": "背景", "en-US": "Background" },
   style: { "zh-CN": "风格", "en-US": "Style" },
   composition: { "zh-CN": "构图", "en-US": "Composition" },
-  color: { "zh-CN": "色彩", "en-US": "Colour" },
+  color: { "zh-CN": "色彩", "en-US": "Color" },
   lighting: { "zh-CN": "光线", "en-US": "Lighting" },
   material: { "zh-CN": "材质", "en-US": "Material" },
   typography: { "zh-CN": "文字", "en-US": "Lettering" },

@@ -11,7 +11,7 @@ const t = defineTexts({
   background: { "zh-CN": "背景参考", "en-US": "Background" },
   style: { "zh-CN": "风格参考", "en-US": "Style" },
   composition: { "zh-CN": "构图参考", "en-US": "Composition" },
-  color: { "zh-CN": "色彩参考", "en-US": "Colours" },
+  color: { "zh-CN": "色彩参考", "en-US": "Colors" },
   lighting: { "zh-CN": "光线参考", "en-US": "Light" },
   material: { "zh-CN": "材质参考", "en-US": "Material" },
   typography: { "zh-CN": "文字参考", "en-US": "Lettering" },

@@ -34,7 +34,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C1-07": [
     "The 24 solar terms",
     "A scene for each season",
-    "Make a page about the 24 Chinese solar terms: each has a small SVG scene, its three signs in nature and a seasonal tip. It opens on the current term and uses traditional Chinese colours.",
+    "Make a page about the 24 Chinese solar terms: each has a small SVG scene, its three signs in nature and a seasonal tip. It opens on the current term and uses traditional Chinese colors.",
   ],
   "C1-08": [
     "Personality quiz",
@@ -49,7 +49,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C2-02": [
     "Title animation",
     "Five memorable seconds",
-    "Make a five-second title animation as a 16:9 web page: scattered lights gather into the channel's name, then a tagline appears. Text and colours can be edited on the page for screen recording.",
+    "Make a five-second title animation as a 16:9 web page: scattered lights gather into the channel's name, then a tagline appears. Text and colors can be edited on the page for screen recording.",
   ],
   "C2-03": [
     "Three-minute drama",
@@ -99,7 +99,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C3-04": [
     "Holiday promotion",
     "Five ideas, no discounts",
-    "Think of five low-budget holiday promotions for a neighbourhood shop, none of them a discount. For each give how it works, the materials, a slogan and the risks.",
+    "Think of five low-budget holiday promotions for a neighborhood shop, none of them a discount. For each give how it works, the materials, a slogan and the risks.",
   ],
   "C3-05": [
     "Personas",
@@ -119,7 +119,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C3-08": [
     "Positioning map",
     "Find the empty spot",
-    "Analyse five main competitors in my market from public sources, and cite them. Compare price, audience and claims, draw a positioning map, and point out the openings.",
+    "Analyze five main competitors in my market from public sources, and cite them. Compare price, audience and claims, draw a positioning map, and point out the openings.",
   ],
   "C4-01": [
     "Keyboard piano",
@@ -129,12 +129,12 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C4-02": [
     "Drum machine",
     "A beat in a few clicks",
-    "Make a 16-step drum machine page: kick, snare, hi-hat and clap synthesised with Web Audio, adjustable tempo, three sample beats, and a way to keep my own.",
+    "Make a 16-step drum machine page: kick, snare, hi-hat and clap synthesized with Web Audio, adjustable tempo, three sample beats, and a way to keep my own.",
   ],
   "C4-03": [
     "Ambient mixer",
     "Rain, waves and wind",
-    "Make an ambient sound page: rain, waves and wind synthesised with Web Audio, each with a volume slider, and a timer that fades them out. Use dark colours for bedtime.",
+    "Make an ambient sound page: rain, waves and wind synthesized with Web Audio, each with a volume slider, and a timer that fades them out. Use dark colors for bedtime.",
   ],
   "C4-04": [
     "Music visualiser",
@@ -167,14 +167,14 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
     "Design six geometric logo drafts for my brand. Ask for its name and field, draw them in SVG, and show them on one page against light and dark backgrounds and at small sizes.",
   ],
   "C5-02": [
-    "Colour palette",
-    "From one colour to a set",
-    "Make a palette page: pick a main colour to get its shades, accents and neutrals, see whether text contrast is sufficient, and copy them as CSS variables.",
+    "Color palette",
+    "From one color to a set",
+    "Make a palette page: pick a main color to get its shades, accents and neutrals, see whether text contrast is sufficient, and copy them as CSS variables.",
   ],
   "C5-03": [
     "Flowing lines",
     "Art that never repeats",
-    "Make generative art on a canvas: thousands of fine lines follow a noise field. Density, colours and seed are adjustable, and the result exports as a high-resolution wallpaper.",
+    "Make generative art on a canvas: thousands of fine lines follow a noise field. Density, colors and seed are adjustable, and the result exports as a high-resolution wallpaper.",
   ],
   "C5-04": [
     "Layered landscape",
@@ -189,7 +189,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C5-06": [
     "Seamless patterns",
     "Tiles without an edge",
-    "Make a pattern generator page that repeats petals, meanders and clouds, with adjustable size, spacing and colours, and exports a seamless SVG tile.",
+    "Make a pattern generator page that repeats petals, meanders and clouds, with adjustable size, spacing and colors, and exports a seamless SVG tile.",
   ],
   "C5-07": [
     "Set a verse",
@@ -214,7 +214,7 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
   "C6-03": [
     "Asteroid dodge",
     "Outlast the meteor storm",
-    "Make a browser game in which a ship dodges asteroids: collected energy raises a shield, it gets harder with time, with particles, synthesised sound and a one-key restart.",
+    "Make a browser game in which a ship dodges asteroids: collected energy raises a shield, it gets harder with time, with particles, synthesized sound and a one-key restart.",
   ],
   "C6-04": [
     "Text adventure",

@@ -4,7 +4,7 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
   "web-clone": [
     "Rebuild a site",
     "Its layout, your content",
-    "I'd like a home page that follows another site's layout. Ask me for its address and my content, study its structure and colours, then rebuild it with original text and graphics, fit for phones.",
+    "I'd like a home page that follows another site's layout. Ask me for its address and my content, study its structure and colors, then rebuild it with original text and graphics, fit for phones.",
   ],
   "web-ai-trend": [
     "AI trends feature",
@@ -13,13 +13,13 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
   ],
   "web-sneaker": [
     "Sneaker launch page",
-    "Try another colour",
-    "Make a launch page for a light running shoe: a large SVG shoe with switchable colours, then three technical highlights, a size chart and a buy button. Keep it crisp and fast.",
+    "Try another color",
+    "Make a launch page for a light running shoe: a large SVG shoe with switchable colors, then three technical highlights, a size chart and a buy button. Keep it crisp and fast.",
   ],
   "web-nature": [
     "Conservation site",
     "Climb as you scroll",
-    "Make a home page for a mountain conservation project: scrolling climbs from valley to snow line past the plants and animals of each height, and ends with a call for volunteers. Calm colours, SVG drawings.",
+    "Make a home page for a mountain conservation project: scrolling climbs from valley to snow line past the plants and animals of each height, and ends with a call for volunteers. Calm colors, SVG drawings.",
   ],
   "web-portfolio": [
     "Portfolio",
@@ -124,7 +124,7 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
   "media-review": [
     "Account review",
     "See which posts work",
-    "Analyse the attached account data: find the best and worst posts, compare the effect of topic, title and timing, and suggest three changes to try next month.",
+    "Analyze the attached account data: find the best and worst posts, compare the effect of topic, title and timing, and suggest three changes to try next month.",
   ],
   "app-habit": [
     "Habit tracker",
@@ -144,7 +144,7 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
   "app-reading": [
     "Bookshelf",
     "Progress and quotes",
-    "Make a phone-sized web prototype of a reading log: a shelf, progress, quote cards and a yearly goal. Paper colours, searchable quotes.",
+    "Make a phone-sized web prototype of a reading log: a shelf, progress, quote cards and a yearly goal. Paper colors, searchable quotes.",
   ],
   "app-budget": [
     "Expense tracker",

@@ -2,7 +2,7 @@ import type { PresetWords } from "../records.ts";
 
 export const officeInEnglish: Readonly<Record<string, PresetWords>> = {
   "doc-summary": [
-    "Summarise",
+    "Summarize",
     "The gist in three minutes",
     "Read the attached document. Give its conclusion in three sentences, then list the main points, the key figures and what I need to follow up, each with its page or section.",
   ],
@@ -49,7 +49,7 @@ export const officeInEnglish: Readonly<Record<string, PresetWords>> = {
   "data-sales": [
     "Review sales",
     "Why they rose or fell",
-    "Analyse the attached sales data by month, product and region, and find the three factors that moved it most. Say how you calculated, and keep facts apart from guesses.",
+    "Analyze the attached sales data by month, product and region, and find the three factors that moved it most. Say how you calculated, and keep facts apart from guesses.",
   ],
   "data-clean": [
     "Clean a table",
@@ -57,9 +57,9 @@ export const officeInEnglish: Readonly<Record<string, PresetWords>> = {
     "Check the attached table for duplicate rows, empty cells and inconsistent dates and amounts. Tell me what you found and plan to do, then put the result in a new file.",
   ],
   "data-survey": [
-    "Analyse a survey",
+    "Analyze a survey",
     "Hear what people say",
-    "Analyse the attached survey results: give the distribution for each question, group open answers into themes with quotes, and end with three recommendations. Mark findings that rest on few answers.",
+    "Analyze the attached survey results: give the distribution for each question, group open answers into themes with quotes, and end with three recommendations. Mark findings that rest on few answers.",
   ],
   "plan-project": [
     "Plan a project",

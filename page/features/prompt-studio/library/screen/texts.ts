@@ -5,7 +5,7 @@ export const t = defineTexts({
   image: { "zh-CN": "图片", "en-US": "Images" },
   video: { "zh-CN": "视频", "en-US": "Videos" },
   characters: { "zh-CN": "角色库", "en-US": "Characters" },
-  favorites: { "zh-CN": "我的收藏", "en-US": "Favourites" },
+  favorites: { "zh-CN": "我的收藏", "en-US": "Favorites" },
   searchHint: { "zh-CN": "搜索作品、作者或模型", "en-US": "Title, author or model" },
   search: { "zh-CN": "搜索", "en-US": "Search" },
   filters: { "zh-CN": "筛选", "en-US": "Filters" },

@@ -53,14 +53,14 @@ export const t = defineTexts({
   },
 
   "pick.character": { "zh-CN": "角色参考图", "en-US": "The character’s picture" },
-  "pick.favorite-image": { "zh-CN": "收藏图片", "en-US": "The favourite picture" },
+  "pick.favorite-image": { "zh-CN": "收藏图片", "en-US": "The favorite picture" },
   "gone.character": {
     "zh-CN": "该角色暂不可用，请重新选择。",
     "en-US": "This character isn't available. Choose another.",
   },
   "gone.favorite-image": {
     "zh-CN": "该收藏图片暂不可用，请重新选择。",
-    "en-US": "This favourite picture isn't available. Choose another.",
+    "en-US": "This favorite picture isn't available. Choose another.",
   },
   busy: {
     "zh-CN": "当前任务正在处理素材或生成，请完成后再添加参考图。",

@@ -8,7 +8,7 @@ import { isPending, jobIdOf } from "./result-state.ts";
 const t = defineTexts({
   lost: {
     "zh-CN": "任务暂时无法读取，请从任务中心重新打开。",
-    "en-US": "The task can't be read at the moment. Open it again from the task centre.",
+    "en-US": "The task can't be read at the moment. Open it again from the task center.",
   },
   retrying: {
     "zh-CN": "任务状态暂时无法刷新，正在重试…",

@@ -48,7 +48,7 @@ export const t = defineTexts({
     "en-US": "Extending goes on from the source and doesn't replace its subject.",
   },
   characters: { "zh-CN": "角色库", "en-US": "Characters" },
-  favorites: { "zh-CN": "我的收藏", "en-US": "My favourites" },
+  favorites: { "zh-CN": "我的收藏", "en-US": "My favorites" },
   preparing: {
     "zh-CN": "正在准备素材… {number} / {total}，请稍候",
     "en-US": "Preparing references… {number} / {total}",
