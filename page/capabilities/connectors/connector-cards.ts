@@ -8,6 +8,7 @@ import { searchBox } from "../catalog/search-box.ts";
 import { matchesSearch } from "../hub/hub-state.ts";
 import { marks, noticeLine } from "./dialog-parts.ts";
 import { feishuStatus } from "./feishu/feishu-dialog.ts";
+import { isOwnServer, removeServer } from "./mcp/mcp-server-form.ts";
 import type { ConnectorsTab, Service } from "./tab-state.ts";
 import { t } from "./texts.ts";
 import type { WecomConnection } from "./wecom/wecom-connection.ts";
@@ -49,7 +50,7 @@ export function connectorCards(tab: ConnectorsTab, wecom: WecomConnection): Temp
       </button>
     </div>
     <p class="hint">${t("servers.hint")}</p>
-    ${servers.map(serverRow)} ${registry?.servers.length === 0 ? emptyState("ti ti-plug", t("noServers")) : nothing}`;
+    ${servers.map((server) => serverRow(tab, server))} ${registry?.servers.length === 0 ? emptyState("ti ti-plug", t("noServers")) : nothing}`;
 }
 
 function statusOf({ state }: ConnectorsTab, wecom: WecomConnection, service: Service): Status {
@@ -76,7 +77,7 @@ function serviceCard(tab: ConnectorsTab, service: Service, status: Status): Temp
 
 const addressOf = ({ url, command, args }: McpServerEntry) => url || [command, ...args].join(" ");
 
-function serverRow(server: McpServerEntry): TemplateResult {
+function serverRow(tab: ConnectorsTab, server: McpServerEntry): TemplateResult {
   // The registry calls a server connected as soon as it has an address; none is ever contacted.
   const known = server.status === "connected" ? "configured" : server.status;
   const status = server.enabled ? known : "disabled";
@@ -84,5 +85,18 @@ function serverRow(server: McpServerEntry): TemplateResult {
     ${marks.mcp}
     <div><h3>${server.name}</h3><p><code>${addressOf(server)}</code></p></div>
     ${statusLabel(t(`server.${status}`), status === "error" ? "warning" : "neutral")}
+    ${isOwnServer(server) ? removeButton(tab, server) : nothing}
   </article>`;
 }
+
+const removeButton = (tab: ConnectorsTab, server: McpServerEntry) =>
+  html`<button
+    type="button"
+    class="icon-button small"
+    aria-label=${t("removeServer", { name: server.name })}
+    data-tooltip=${t("removeServer", { name: server.name })}
+    ?disabled=${tab.state.busy}
+    @click=${() => removeServer(tab, server)}
+  >
+    ${icon("trash")}
+  </button>`;

@@ -69,7 +69,7 @@ test("a host without the connector authorizes through the configuration", async 
   await says("已连接");
 });
 
-test("an MCP server is added disabled, and its address only once, also when it arrived behind the tab's back", async () => {
+test("an MCP server is added disabled and can be removed, and its address is taken only once", async () => {
   const { stored, onRegistryChange } = show();
   const add = async (address: string) => {
     await press("添加自定义 MCP");
@@ -78,10 +78,15 @@ test("an MCP server is added disabled, and its address only once, also when it a
   };
   await add("http://localhost:3000/mcp");
   await expect.poll(() => onRegistryChange.mock.calls.length).toBe(1);
+  await press("移除 localhost");
+  await expect.poll(() => stored.registry.servers).toEqual([]);
+  await add("http://localhost:3000/mcp");
+  await expect.poll(() => onRegistryChange.mock.calls.length).toBe(3);
   expect(stored.registry.servers).toMatchObject([
     { name: "localhost", url: "http://localhost:3000/mcp", enabled: false },
   ]);
 
+  // It may also have arrived behind the tab's back.
   stored.registry.servers = [
     ...stored.registry.servers,
     { ...stored.registry.servers[0]!, url: "https://tools.example/" },

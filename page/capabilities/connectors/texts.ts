@@ -36,6 +36,7 @@ export const t = defineTexts({
 
   servers: { "zh-CN": "MCP 服务", "en-US": "MCP servers" },
   addServer: { "zh-CN": "添加自定义 MCP", "en-US": "Add custom MCP" },
+  removeServer: { "zh-CN": "移除 {name}", "en-US": "Remove {name}" },
   noServers: { "zh-CN": "添加的 MCP 服务会列在这里。", "en-US": "The MCP servers that you add are listed here." },
   "servers.hint": {
     "zh-CN": "这里只登记服务，智能体不会连接或调用它们。",

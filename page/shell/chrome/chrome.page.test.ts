@@ -43,6 +43,9 @@ test("the palette finds commands by their group or Chinese name, and opens a thr
   expect(shownResults()).toHaveLength(10);
   await userEvent.keyboard("desk");
   expect(shownResults()[0]).toBe("New session (/new)");
+  // There is no thread yet that a command could act on.
+  await userEvent.keyboard("{Control>}a{/Control}/compact");
+  expect(shownResults()).toEqual([]);
   await userEvent.keyboard("{Control>}a{/Control}打开设置");
   expect(shownResults()).toEqual(["Open settings (/settings)"]);
   await userEvent.keyboard("{Control>}a{/Control}回测{Enter}");
@@ -51,6 +54,7 @@ test("the palette finds commands by their group or Chinese name, and opens a thr
 });
 
 test("the palette selects the best match of what is typed; without a match Enter does nothing", async () => {
+  state.session = storedSession("a");
   await userEvent.keyboard(`{Control>}k{/Control}${"{ArrowDown}".repeat(12)}`);
   const selected = () => el.commandPalette.querySelector("[aria-selected=true] strong")?.textContent;
   expect(selected()).toBe("Command help (/help)");

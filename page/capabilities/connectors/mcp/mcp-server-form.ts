@@ -55,12 +55,26 @@ async function addServer({ state, options, change, run }: ConnectorsTab, name: s
   });
 }
 
+export function removeServer({ options, run }: ConnectorsTab, { id }: McpServerEntry): Promise<void> {
+  return run(async (isCurrent) => {
+    const { servers } = await options.api.getMcpRegistry();
+    const registry = await options.api.updateMcpRegistry({ servers: servers.filter((other) => other.id !== id) });
+    if (isCurrent()) options.onRegistryChange(registry);
+    return { registry };
+  });
+}
+
+const ownIds = "http-";
+
+/** Added by the user, and not one that the registry begins with. */
+export const isOwnServer = ({ id }: McpServerEntry): boolean => id.startsWith(ownIds);
+
 function hasServerAt(registry: McpRegistry | null, url: URL): boolean {
   return registry?.servers.some((server) => validHttpUrl(server.url).url?.href === url.href) === true;
 }
 
 const newServer = (name: string, url: URL): McpServerEntry => ({
-  id: `http-${crypto.randomUUID()}`,
+  id: `${ownIds}${crypto.randomUUID()}`,
   name: name || url.hostname,
   transport: "http",
   command: "",

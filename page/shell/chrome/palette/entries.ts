@@ -8,6 +8,7 @@ import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
 import { lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
 import { state } from "../../state.ts";
+import { isWelcomeSession } from "../../threads/new-thread.ts";
 import { openThreadToType } from "../../threads/open-thread.ts";
 import { openSecondarySurface } from "../navigation.ts";
 import { neighbours } from "../neighbours.ts";
@@ -25,7 +26,7 @@ export interface PaletteEntry {
 /** All that the command palette offers: commands, then threads, then plugins. */
 export function commandPaletteEntries(): PaletteEntry[] {
   return [
-    ...COMMAND_SURFACE_ACTIONS.map(commandEntry),
+    ...COMMAND_SURFACE_ACTIONS.filter(({ kind }) => kind === "local" || hasThread()).map(commandEntry),
     ...projectedRecentSessions().map(threadEntry),
     ...neighbours
       .socialSourcePluginCatalog(state.pluginRegistry?.plugins ?? [])
@@ -33,6 +34,8 @@ export function commandPaletteEntries(): PaletteEntry[] {
       .map(pluginEntry),
   ];
 }
+
+const hasThread = (): boolean => state.session !== null && !isWelcomeSession(state.session);
 
 const commandEntry = (action: CommandSurfaceAction): PaletteEntry => ({
   key: action.key,
