@@ -5,6 +5,8 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import type { SearchOutput } from "../../context/evidence/search-output.ts";
 import { timedId } from "../../core/clock.ts";
 import { shorten } from "../../core/cut-text.ts";
+import { isInside, pathRulesOf } from "../../core/path-identity.ts";
+import { hostPlatform } from "../../core/platform.ts";
 
 const MAX_RESULTS = 100;
 /** A match in a minified file is a line of any length. */
@@ -99,12 +101,17 @@ function searchSuggestion(kind: string, label: string, args: string[], reason: s
   return { id: timedId(kind), label, command, executable: "rg", args, reason, permissionLevel: "safe" };
 }
 
-/** ripgrep matches a pattern with a slash against the path below its working folder, which is the root. */
-function globArguments(pattern: string, root: string): string[] {
-  const belowRoot = pattern.startsWith(`${root}/`) ? pattern.slice(root.length + 1) : pattern.replace(/^\.\//, "");
+/**
+ * ripgrep matches a pattern with a slash against the path below its working folder, which is the root. A backslash is an
+ * escape to it, so what separates folders on Windows becomes a slash.
+ */
+export function globArguments(pattern: string, root: string, platform: NodeJS.Platform = hostPlatform()): string[] {
+  const { isAbsolute, relative, sep } = pathRulesOf(platform);
+  const isBelowRoot = isAbsolute(pattern) && isInside(pattern, root, platform);
+  const glob = (isBelowRoot ? relative(root, pattern) : pattern).replaceAll(sep, "/").replace(/^\.\//, "");
   // Git's own files would crowd out the project's, unless they are what is asked for.
-  const exclusions = /\.git(\/|$)/.test(pattern) ? [] : ["!.git"];
-  return [...expandBracePattern(belowRoot), ...exclusions].flatMap((glob) => ["--glob", glob]);
+  const exclusions = /\.git(\/|$)/.test(glob) ? [] : ["!.git"];
+  return [...expandBracePattern(glob), ...exclusions].flatMap((one) => ["--glob", one]);
 }
 
 /** The first results, those outside installed packages first; ripgrep's own order changes from run to run. */

@@ -9,6 +9,7 @@ import { buildLocalActionCommand } from "../local/local-action-command.ts";
 import {
   buildGlobSearchSuggestion,
   buildGrepSearchSuggestion,
+  globArguments,
   normalizeSearchExecutionRecord,
   passOverUnreadable,
 } from "../local/search-commands.ts";
@@ -134,6 +135,15 @@ describe("searching", () => {
     symlinkSync(root, link);
     const { items } = JSON.parse((await search(buildGlobSearchSuggestion(pattern, link))).stdout);
     expect(items).toEqual(expected.map((path) => ({ path: join(root, path) })));
+  });
+
+  test.each([
+    ["src\\**\\*.txt", "src/**/*.txt"],
+    [".\\src/*.txt", "src/*.txt"],
+    ["c:\\Work\\src\\*.txt", "src/*.txt"],
+    ["C:/project/*.txt", "*.txt"],
+  ])("on Windows the glob %s is told to ripgrep as %s", (pattern, expected) => {
+    expect(globArguments(pattern, "C:\\work", "win32")).toEqual(["--glob", expected, "--glob", "!.git"]);
   });
 
   test("grep takes a pattern that looks like an option; no match is a success and a bad pattern is not", async () => {
