@@ -1,5 +1,6 @@
 import { buffer } from "node:stream/consumers";
 import { expect, test } from "vitest";
+import { createOutputReader } from "./output-text.ts";
 import { runProgram, runProgramForBytes } from "./run-program.ts";
 import { startProgram } from "./start-program.ts";
 
@@ -29,4 +30,26 @@ test("extra pipes are the descriptors 3 and 4", async () => {
   pipes[0]!.end("ping");
   expect(String(await buffer(pipes[1]!))).toBe("ping");
   await closed;
+});
+
+test("a line that isn't UTF-8 is read in the system's encoding, wherever the pieces of the output begin", () => {
+  const bytes = Buffer.concat([
+    Buffer.from("目录\n"),
+    Buffer.from("cfb5cdb3d5d2b2bbb5bd0a", "hex"),
+    Buffer.from("ok 完成\nend"),
+  ]);
+  for (const size of [1, 4, 5, 100]) {
+    const { read, readRest } = createOutputReader(() => "gb18030");
+    const pieces = Array.from({ length: Math.ceil(bytes.length / size) }, (_, index) =>
+      read(bytes.subarray(index * size, (index + 1) * size)),
+    );
+    expect(pieces.join("") + readRest()).toBe("目录\n系统找不到\nok 完成\nend");
+  }
+});
+
+test("a line too long to be held loses no character where it is cut", () => {
+  const { read, readRest } = createOutputReader(() => "gb18030");
+  const text = "完".repeat(50_000);
+  const bytes = Buffer.from(text);
+  expect(read(bytes.subarray(0, 70_000)) + read(bytes.subarray(70_000)) + readRest()).toBe(text);
 });

@@ -1,5 +1,6 @@
 import { OutputBuffer } from "./output-buffer.ts";
-import { type ProgramOptions, type RunningProgram, type StartOptions, startProgram } from "./start-program.ts";
+import { createOutputReader } from "./output-text.ts";
+import { type ProgramOptions, type RunningProgram, startProgram } from "./start-program.ts";
 
 export interface RunLimits extends ProgramOptions {
   timeoutMs: number;
@@ -42,9 +43,7 @@ export async function runProgram(
 ): Promise<ProgramOutcome> {
   const { filterStdout = (chunk) => chunk } = options;
   const stdout = new OutputBuffer(options.outputLimit);
-  const ending = await supervise(executable, args, { ...options, stdout: "text" }, ({ child }) =>
-    collect(child.stdout, stdout, filterStdout),
-  );
+  const ending = await supervise(executable, args, options, ({ child }) => collect(child.stdout, stdout, filterStdout));
   return { stdout: stdout.text, ...ending };
 }
 
@@ -56,7 +55,7 @@ export async function runProgramForBytes(
 ): Promise<Ending & { stdout: Buffer | null }> {
   const chunks: Buffer[] = [];
   let size = 0;
-  const ending = await supervise(executable, args, { ...options, stdout: "bytes" }, ({ child, kill }) => {
+  const ending = await supervise(executable, args, options, ({ child, kill }) => {
     function keep(chunk: Buffer): void {
       size += chunk.length;
       if (size <= options.maxBytes) return void chunks.push(chunk);
@@ -72,7 +71,7 @@ export async function runProgramForBytes(
 async function supervise(
   executable: string,
   args: readonly string[],
-  options: RunOptions & Pick<StartOptions, "stdout">,
+  options: RunOptions,
   collectStdout: (program: RunningProgram) => () => void,
 ): Promise<Ending> {
   const { signal, input } = options;
@@ -83,7 +82,8 @@ async function supervise(
   let program: RunningProgram;
   try {
     signal?.throwIfAborted();
-    program = startProgram(executable, args, { ...options, stdin: input === undefined ? "ignore" : "pipe" });
+    const stdin = input === undefined ? "ignore" : "pipe";
+    program = startProgram(executable, args, { ...options, stdin, output: "bytes" });
   } catch (error) {
     startError = error instanceof Error ? error : new Error(String(error));
     return { stderr: "", exitCode: null, timedOut, startError };
@@ -124,15 +124,17 @@ function collect(
   buffer: OutputBuffer,
   filter: (chunk: string) => string,
 ): () => void {
+  const { read, readRest } = createOutputReader();
   let isCollecting = true;
-  stream?.on("data", (chunk: string) => {
-    if (isCollecting && !buffer.isFull) return buffer.append(filter(chunk));
-    if (isCollecting) buffer.append(chunk);
+  stream?.on("data", (chunk: Buffer) => {
+    if (isCollecting && !buffer.isFull) return buffer.append(filter(read(chunk)));
+    if (isCollecting) buffer.append(read(chunk));
     // Reading endless output at full speed would keep the event loop from everybody else.
     stream.pause();
     setTimeout(() => stream.resume(), FULL_STREAM_REST_MS);
   });
   return () => {
     isCollecting = false;
+    buffer.append(filter(readRest()));
   };
 }

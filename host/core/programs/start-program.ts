@@ -22,8 +22,8 @@ export interface ProgramOptions {
 export interface StartOptions extends ProgramOptions {
   /** With "pipe", `child.stdin` takes the program's input; end it when there is no more. */
   stdin?: "ignore" | "pipe";
-  /** With "bytes", `child.stdout` delivers buffers. */
-  stdout?: "text" | "bytes";
+  /** With "bytes", the program's streams deliver buffers. */
+  output?: "text" | "bytes";
   /** How many further pipes the program gets, from descriptor 3 on. */
   extraPipes?: number;
 }
@@ -56,7 +56,7 @@ export function startProgram(
     killGraceMs = KILL_GRACE_MS,
     backgroundGraceMs,
     stdin = "ignore",
-    stdout = "text",
+    output = "text",
     extraPipes = 0,
   }: StartOptions = {},
 ): RunningProgram {
@@ -74,8 +74,7 @@ export function startProgram(
   const pipes = (child.stdio?.slice(3) ?? []) as Duplex[];
   // A program may end without reading what it is sent. Its exit says so; unheard, the broken pipe would end the host.
   for (const pipe of [child.stdin, ...pipes]) pipe?.on("error", () => {});
-  if (stdout === "text") child.stdout?.setEncoding("utf8");
-  child.stderr?.setEncoding("utf8");
+  if (output === "text") for (const stream of [child.stdout, child.stderr]) stream?.setEncoding("utf8");
 
   const { pid } = child;
   if (pid !== undefined) endWithHost(runningPids.add(pid));
