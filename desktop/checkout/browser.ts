@@ -1,4 +1,5 @@
 import { existsSync } from "node:fs";
+import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
 import { prepareBrowserProfile } from "./browser-profile.ts";
@@ -23,7 +24,7 @@ export function findBrowser(env = process.env): string {
   );
   const candidates = [
     ...folders.flatMap((folder) => names.map((name) => join(folder, name))),
-    ...macApplications,
+    ...macApplications.flatMap((program) => [program, join(homedir(), program)]),
     ...windowsPrograms.flatMap((program) => windowsFolders.map((folder) => join(folder, program))),
   ];
   const found = candidates.find((file) => existsSync(file));

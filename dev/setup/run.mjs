@@ -11,6 +11,7 @@ const [script, ...rest] = process.argv.slice(2);
 
 try {
   requirePlainPath();
+  requireNodeBuild();
   bringPackages();
   bringSystemPrograms();
 } catch (error) {
@@ -49,6 +50,15 @@ function requirePlainPath() {
   const [mark] = /[#?]/.exec(checkout) ?? [];
   if (mark)
     throw new Error(`Corvanta can't be built in a folder with "${mark}" in its path. Move it out of ${checkout}`);
+}
+
+/** The packaged Node has no build for Windows on ARM, which also runs the one for x64. */
+function requireNodeBuild() {
+  if (process.platform === "win32" && process.arch === "arm64")
+    throw new Error(
+      "Corvanta needs Node for x64, which Windows on ARM runs too. " +
+        "Install with: winget install --force --architecture x64 OpenJS.NodeJS.LTS\nThen open a new terminal.",
+    );
 }
 
 function bringPackages() {

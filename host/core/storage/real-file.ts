@@ -31,7 +31,9 @@ export const assertRealFile = (realPath: string, descriptor: number): void =>
 function assertStillThere(realPath: string, opened: Stats): void {
   if (!opened.isFile()) throw new Error(`${realPath} is not a regular file.`);
   const present = statSync(realPath);
-  if (present.ino !== opened.ino || present.dev !== opened.dev || realPathOf(realPath) !== realPath) {
+  // Some versions of Windows tell a path's device as 0.
+  const isOnOtherDevice = present.dev !== 0 && opened.dev !== 0 && present.dev !== opened.dev;
+  if (present.ino !== opened.ino || isOnOtherDevice || realPathOf(realPath) !== realPath) {
     throw new Error(`${realPath} was replaced while it was opened.`);
   }
 }

@@ -1,5 +1,6 @@
 import { existsSync, linkSync, renameSync, rmSync } from "node:fs";
 import { link, open, rename, rm } from "node:fs/promises";
+import { hostPlatform } from "../platform.ts";
 import { isVelmoraMediaDraftOwners } from "../records/media-draft-owners.ts";
 import { isVelmoraMediaReceiptState } from "../records/media-receipt-state.ts";
 import { temporaryName, writeFileAtomicSync, writeFileBeside, writeFileBesideSync } from "./atomic-file.ts";
@@ -142,10 +143,10 @@ export class WorkbenchStateWriter {
 
 /**
  * Runs an action that takes the file its last name. A large file takes long to free, which the disk does only as it is
- * closed, and nobody need wait for that.
+ * closed, and nobody need wait for that. Windows would refuse to replace a file that is held open.
  */
 async function freeInBackground(path: string, takeName: () => Promise<void>): Promise<void> {
-  const file = await open(path).catch(() => undefined);
+  const file = hostPlatform() === "win32" ? undefined : await open(path).catch(() => undefined);
   try {
     await takeName();
   } finally {

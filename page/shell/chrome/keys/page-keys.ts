@@ -42,6 +42,9 @@ function actionFor(event: KeyboardEvent): (() => void) | undefined {
   const viewerAction = state.imageLightbox && imageViewerAction(event.key, state.imageLightbox);
   if (viewerAction) return viewerAction;
   if ((!ctrlKey && !metaKey) || isWorkbenchCovered()) return;
+  // There Ctrl+K deletes to the end of the line.
+  const isMac = navigator.platform.startsWith("Mac");
+  if (isMac && !metaKey && target instanceof Element && isTextField(target)) return;
   if (key === "k") return state.commandPaletteOpen ? closeCommandPalette : openCommandPalette;
   if (key === "f" && shiftKey) return openThreadSearch;
 }

@@ -4,6 +4,16 @@ import { openPage } from "../../fake-bridge.fixture.ts";
 import { handlePageKey } from "./page-keys.ts";
 import { noteUnsavedEdits, reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
 
+test("on a Mac, Ctrl+K is left to the text field and ⌘K opens the command palette", () => {
+  openPage({});
+  vi.spyOn(navigator, "platform", "get").mockReturnValue("MacIntel");
+  const field = document.body.appendChild(document.createElement("textarea"));
+  field.addEventListener("keydown", handlePageKey);
+  const isTaken = (modifier: KeyboardEventInit) =>
+    !field.dispatchEvent(new KeyboardEvent("keydown", { key: "k", cancelable: true, ...modifier }));
+  expect([isTaken({ ctrlKey: true }), isTaken({ metaKey: true })]).toEqual([false, true]);
+});
+
 test("a reload asks before it loses a panel's edits, and so does its key", async () => {
   openPage({});
   const reload = vi.fn();
