@@ -35,7 +35,7 @@ test("four pictures report their progress over the bridge before they arrive, an
   expect(items.filter(({ path }) => existsSync(path))).toHaveLength(4);
 
   // No studio is open: the thread list learns of the pictures from their threads.
-  await page.getByText("Prompt Corvanta · 海边的灯塔").first().click();
+  await page.getByText("Corvanta-Vidora · 海边的灯塔").first().click();
   await page.waitForFunction(() =>
     [...document.images].some((image) => image.naturalWidth > 900 && image.checkVisibility()),
   );
@@ -80,7 +80,7 @@ test("a video that arrives when its thread has gone on shows there by itself", a
     const shape = { resolution: "480p", ratio: "16:9", durationSeconds: 4 };
     void corvantaApi.enqueuePromptCorvantaVideoGeneration({ ...settings, ...shape, prompt: "晚霞" }, () => {});
   });
-  await page.getByText("Prompt Corvanta · 晚霞").first().click();
+  await page.getByText("Corvanta-Vidora · 晚霞").first().click();
   await page.getByText("晚霞", { exact: true }).waitFor();
   gateway.scriptReplies({ text: "Yes, I am here." });
   await send(page, "Are you there?");

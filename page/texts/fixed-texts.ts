@@ -155,6 +155,12 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     Working: "正在工作",
   },
   "en-US": {
+    "Prompt Corvanta image started": "Image started",
+    "Prompt Corvanta image completed": "Image ready",
+    "Prompt Corvanta image failed": "Image failed",
+    "Prompt Corvanta video started": "Video started",
+    "Prompt Corvanta video completed": "Video ready",
+    "Prompt Corvanta video failed": "Video failed",
     操作中断: "Interrupted",
     内容确认: "Content review",
     交付未完成: "The delivery is incomplete",

@@ -7,14 +7,17 @@ export interface TitleWords {
   localDocument: string;
 }
 
-/** The host names a thread by its folder until somebody finds a better title: its first prompt, which may call a skill. */
+/**
+ * The host names a thread by its folder until somebody finds a better title: its first prompt, which may call a skill.
+ * The studio's threads are stored under another name than the one by which the user knows it.
+ */
 export const threadTitle = (
   { title, workspacePath }: Pick<RecentSessionSummary, "title" | "workspacePath">,
   { newChat }: Pick<TitleWords, "newChat">,
 ): string =>
   title === `New task for ${displayNameForPath(workspacePath)}`
     ? newChat
-    : title.replace(/^\/[a-z][\w-]*\s+(?=\S)/i, "");
+    : title.replace(/^\/[a-z][\w-]*\s+(?=\S)/i, "").replace(/^Prompt Corvanta(?= · )/, "Corvanta-Vidora");
 
 /** The title without the phrase of courtesy and the long path with which a first prompt often begins. */
 export function compactThreadTitle(title: string, { newChat, localDocument }: TitleWords): string {

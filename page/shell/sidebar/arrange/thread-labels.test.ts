@@ -30,6 +30,7 @@ test.each([
   ["/ppt-corvanta", "/ppt-corvanta"],
   ["/etc/hosts is empty", "/etc/hosts is empty"],
   ["New task for site", "新对话"],
+  ["Prompt Corvanta · A cat", "Corvanta-Vidora · A cat"],
 ])("the title %s reads %s", (title, shown) => {
   expect(threadTitle({ title, workspacePath: "/projects/site" })).toBe(shown);
 });

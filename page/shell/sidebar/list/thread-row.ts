@@ -32,7 +32,7 @@ export function createSidebarThreadButton(
     <button type="button" class="row-main" data-control="open-thread" aria-current=${active}>
       ${icon ? html`<i class=${icon} aria-hidden="true"></i>` : null}
       <span class="row-title"
-        ><span>${order ? html`<span class="unseen">Prompt Corvanta · </span>${order}` : listedThreadTitle(session)}</span></span
+        ><span>${order ? html`<span class="unseen">Corvanta-Vidora · </span>${order}` : listedThreadTitle(session)}</span></span
       >
       ${indicator && indicator !== "unread" ? indicatorMark(indicator) : null}
       ${unread && !warning ? indicatorMark("unread") : null}
