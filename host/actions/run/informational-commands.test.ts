@@ -140,10 +140,10 @@ describe("searching", () => {
   test.each([
     ["src\\**\\*.txt", "src/**/*.txt"],
     [".\\src/*.txt", "src/*.txt"],
-    ["c:\\Work\\src\\*.txt", "src/*.txt"],
+    ["c:\\Project\\src\\*.txt", "src/*.txt"],
     ["C:/project/*.txt", "*.txt"],
   ])("on Windows the glob %s is told to ripgrep as %s", (pattern, expected) => {
-    expect(globArguments(pattern, "C:\\work", "win32")).toEqual(["--glob", expected, "--glob", "!.git"]);
+    expect(globArguments(pattern, "C:\\project", "win32")).toEqual(["--glob", expected, "--glob", "!.git"]);
   });
 
   test("grep takes a pattern that looks like an option; no match is a success and a bad pattern is not", async () => {
