@@ -54,7 +54,7 @@ const documentSign = /(?<!<)<<(?!<)-?\s*(["']?)(\w+)\1/;
 const writesDocument = /(?:^|[;&|(]\s*)(?:cat|tee|git|gh)\b[^;&|]*$/;
 /** Then whatever the script prints or writes may be commands. */
 const runsTexts =
-  /(?:^|[\s;&|(])(?:(?:(?:ba|z|da)?sh|source|trap|eval)(?![\w./-])|chmod\s+\S*x)|(?:^|[;&|(]|\b(?:if|then|do))\s*\.\s/m;
+  /(?:^|[\s;&|(])(?:(?:(?:ba|z|da)?sh|source|trap|eval)(?![\w./-])|chmod\s+\S*x)|(?:^|[;&|(]|\b(?:if|then|do))[ \t]*\.\s/m;
 /** Written to a file whose name says that it is no script. */
 const isOtherFile = />\s*\S*\.(?!sh\b)\w+/;
 const pathIn = /(?<![\w.~$/-])(?:~|\$HOME|\.{0,2}\/)[\w.~$/-]{0,300}/g;
@@ -100,7 +100,7 @@ const printed: [script: RegExp, folder: string][] = [
 function withFolders(text: string): string {
   let known = text
     .replace(/\$\(\([^()]*\)\)/g, "0")
-    .replace(/\/\*\* .*?\*\//gs, "")
+    .replace(/\/\*\* [^/]*\*\//g, "")
     .replace(/\$\{\w+:?[-=+?]([^{}]*)\}/g, "$1")
     .replace(/\$\{(\w+)%[^{}]*\}/g, "$$$1/..")
     .replace(/\$\{(\w+)[^{}]*\}/g, "$$$1");
@@ -120,28 +120,48 @@ function withFolders(text: string): string {
 const given = /(?:^|[\s;&|(])(?:for\s+(\w+)\s+in\s+([^;\n]*)|(\w+)=(?:\(([^()]*)\)|("[^"]*"|'[^']*'|[^\s;&|()"']*)))/g;
 const braces = /(?<!\$)\{([^\s{},]*(?:,[^\s{},]*)+)\}/;
 const mostBraces = 6;
+const mostVariables = 100;
+const longestValue = 300;
 const mostReadings = 24;
+/** In characters, of all readings together. */
+const mostFilledIn = 100_000;
 
 /** With each of the values that the script itself gives its variables, and each item of its braces. */
 function filledIn(text: string): string[] {
   let readings = [text.replaceAll("{}", anything)];
   const fill = (used: RegExp | string, values: readonly string[]) => {
-    const isAffordable = readings.length * values.length <= mostReadings;
+    const most = Math.min(mostReadings, mostFilledIn / text.length) / readings.length;
+    const affordable = values.slice(0, Math.max(1, most));
     readings = readings.flatMap((one) =>
-      (isAffordable ? values : [anything]).map((value) => one.replaceAll(used, () => value)),
+      affordable.map((value) => {
+        const filled = one.replaceAll(used, () => value);
+        // Variables that hold each other twice would grow without end.
+        return filled.length > text.length + mostFilledIn ? one : filled;
+      }),
     );
   };
-  const unquoted = (value: string) => value.replace(/^["']|["']$/g, "");
+  const values = valuesIn(text);
   // Twice, since one can hold another.
-  const all = [...text.matchAll(given)];
-  for (const [, looped, list, name = looped, items = list, value = ""] of [...all, ...all]) {
-    const used = new RegExp(String.raw`\$${name}\b`, "g");
-    if (used.test(text)) fill(used, items === undefined ? [unquoted(value)] : words(items).map(unquoted));
-  }
+  for (const [name, given] of [...values, ...values].slice(0, mostVariables))
+    fill(new RegExp(String.raw`\$${name}\b`, "g"), given);
   for (let depth = 0; depth < mostBraces; depth += 1) {
     const [found, items] = readings.map((one) => braces.exec(one)).find((one) => one !== null) ?? [];
     if (found === undefined) break;
     fill(found, items!.split(","));
   }
   return readings;
+}
+
+/** What the script gives each variable at first, or lets it run through. */
+function valuesIn(text: string): Map<string, string[]> {
+  const values = new Map<string, string[]>();
+  for (const [, looped, list, name = looped!, items = list, value = ""] of text.matchAll(given)) {
+    if (values.has(name)) continue;
+    const all = items === undefined ? [value] : words(items);
+    values.set(
+      name,
+      all.map((item) => (item.length > longestValue ? anything : item.replace(/^["']|["']$/g, ""))),
+    );
+  }
+  return values;
 }
