@@ -5,7 +5,11 @@ import { hostPlatform } from "../platform.ts";
 import { windowsSystemProgram } from "./find-program.ts";
 
 const TASKKILL = windowsSystemProgram("taskkill.exe");
+const POWERSHELL = windowsSystemProgram("WindowsPowerShell\\v1.0\\powershell.exe");
 const GROUP_POLL_MS = 1_000;
+
+/** What ended programs have left running on Windows, by the program's id. */
+const orphans = new Map<number, number[]>();
 
 export interface ProcessTree {
   terminate(): void;
@@ -33,11 +37,24 @@ export function killProcessGroupNow(root: number): void {
 }
 
 /**
- * Resolves when the last member of a group has ended, after which its id may become another's. On Windows that holds
- * as soon as the root has ended.
+ * Resolves when the last member of a group has ended, after which its id may become another's. Windows has no groups:
+ * there, what an ended root has left running with its output counts, and is ended in its place.
  */
-export async function processGroupEnded(root: number): Promise<void> {
-  while (hostPlatform() !== "win32" && signalGroup(root, 0)) await delay(GROUP_POLL_MS, undefined, { ref: false });
+export async function processGroupEnded(root: number, isOutputHeld: boolean): Promise<void> {
+  const isWindows = hostPlatform() === "win32";
+  if (isWindows && isOutputHeld) orphans.set(root, await findOrphans(root));
+  const isRunning = () => (isWindows ? orphans.get(root)?.some(isProcessRunning) : signalGroup(root, 0));
+  while (isRunning()) await delay(GROUP_POLL_MS, undefined, { ref: false });
+  orphans.delete(root);
+}
+
+/** On Windows an orphan goes on naming its parent. One with a window is the user's, such as a browser with the server's page. */
+async function findOrphans(root: number): Promise<number[]> {
+  const children = `(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${root}').ProcessId`;
+  const question = `Get-Process -Id ${children} | Where-Object { $_.MainWindowHandle -eq 0 } | ForEach-Object { $_.Id }`;
+  const asked = promisify(execFile)(POWERSHELL, ["-NoProfile", "-Command", question], { windowsHide: true });
+  const { stdout } = await asked.catch(() => ({ stdout: "" }));
+  return (stdout.match(/\d+/g) ?? []).map(Number);
 }
 
 /** One of another user counts too. After its end, the id may be another's. */
@@ -49,7 +66,11 @@ export function isProcessRunning(pid: number): boolean {
   }
 }
 
-const taskkillArguments = (root: number) => ["/PID", String(root), "/T", "/F"];
+const taskkillArguments = (root: number) => [
+  ...(orphans.get(root) ?? [root]).flatMap((pid) => ["/PID", String(pid)]),
+  "/T",
+  "/F",
+];
 
 /** The root's group and those that its descendants have opened, as `timeout` and shells with job control do. */
 async function processGroupsUnder(root: number): Promise<Set<number>> {

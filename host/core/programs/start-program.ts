@@ -89,7 +89,8 @@ export function startProgram(
   const closed = Promise.race([outputClosed, leftBehind]);
   const gone = closed.then(async () => {
     if (pid === undefined) return;
-    if (backgroundGraceMs !== undefined) await processGroupEnded(pid);
+    const isOutputHeld = [child.stdout, child.stderr].some((stream) => !stream.closed);
+    if (backgroundGraceMs !== undefined) await processGroupEnded(pid, isOutputHeld);
     runningPids.delete(pid);
     endWithHost(runningPids);
   });
