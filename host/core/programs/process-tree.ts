@@ -48,7 +48,10 @@ export async function processGroupEnded(root: number, isOutputHeld: boolean): Pr
   orphans.delete(root);
 }
 
-/** On Windows an orphan goes on naming its parent. One with a window is the user's, such as a browser with the server's page. */
+/**
+ * On Windows an orphan goes on naming its parent. One with a window is the user's, such as a browser with the server's
+ * page.
+ */
 async function findOrphans(root: number): Promise<number[]> {
   const children = `(Get-CimInstance Win32_Process -Filter 'ParentProcessId=${root}').ProcessId`;
   const question = `Get-Process -Id ${children} | Where-Object { $_.MainWindowHandle -eq 0 } | ForEach-Object { $_.Id }`;
