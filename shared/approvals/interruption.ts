@@ -55,8 +55,8 @@ const advice: Partial<Record<ApprovalKind | "video_render", Advice>> = {
     name: { "zh-CN": "渲染视频", "en-US": "Render video" },
     there: { "zh-CN": "没有生成视频。", "en-US": "There is no video yet." },
     wayOn: {
-      "zh-CN": "请在这个对话里输入 `/clip-corvanta`，打开后重新生成。",
-      "en-US": "Type `/clip-corvanta` in this chat to open it, and generate it again.",
+      "zh-CN": "请在这个对话里输入 /clip-corvanta，打开后重新生成。",
+      "en-US": "Type /clip-corvanta in this chat to open it, and generate it again.",
     },
   },
   command: {

@@ -43,7 +43,7 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
   }
   const proposal = legacyProposal(message);
   if (proposal) renderPromptCorvantaRevisionAction(content, proposal);
-  highlightConversationSkills(content, conversationSkills());
+  highlightConversationSkills(content, conversationSkills(), role === "user");
 
   const head =
     role !== "assistant" &&

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
+import { renderMarkdownInto } from "../markdown/render-markdown.ts";
 import { renderConversationMarkdownInto } from "./conversation-markdown.ts";
 import { reconcileContent } from "./reconcile-content.ts";
 import { highlightConversationSkills } from "./skill-chips.ts";
@@ -118,22 +119,19 @@ test.each([
   expect(container.textContent).toBe(`same${after}`);
 });
 
-test("names and command words of skills become chips, but not inside words, code or links", () => {
+test("skills that are named or called become chips, but not inside words, code or links", () => {
   const text = "Use pdf TOOLS, $PDF or /pdf; not a/pdf, $pdf-x, `$pdf` or [$pdf](https://a.b).";
-  renderConversationMarkdownInto(container, text, skills);
-  const chips = [...container.querySelectorAll<HTMLElement>(".message-skill-token")];
-  expect(chips.map((chip) => [chip.dataset.skillId, chip.textContent])).toEqual(
+  renderMarkdownInto(container, text);
+  highlightConversationSkills(container, skills, true);
+  const chips = () => [...container.querySelectorAll<HTMLElement>(".message-skill-token")];
+  expect(chips().map((chip) => [chip.dataset.skillId, chip.textContent])).toEqual(
     Array(3).fill(["skill-1", "PDF tools"]),
   );
-});
 
-test("a note of the application shows the command that it advises as it is typed", () => {
-  container.innerHTML = `<aside class="block-callout">Type /pdf to open PDF tools.</aside>`;
-  highlightConversationSkills(container, skills);
-  expect([container.querySelector("code")?.textContent, container.querySelectorAll("[data-skill-id]").length]).toEqual([
-    "/pdf",
-    1,
-  ]);
+  // An answer tells the user what to type.
+  renderConversationMarkdownInto(container, text, skills);
+  expect(chips()).toHaveLength(2);
+  expect(Array.from(container.querySelectorAll("code"), (code) => code.textContent)).toEqual(["/pdf", "$pdf"]);
 });
 
 test("a container shows the whole text again when its content or the skills have changed meanwhile", () => {

@@ -14,8 +14,15 @@ export const skillIconClass = "ri-magic-line";
 
 const skipped = "pre, code, a, button, .message-skill-token";
 
-/** Turns the names and command words of skills into chips. */
-export function highlightConversationSkills(container: Element, skills: readonly SkillRecord[]): void {
+/**
+ * Turns the names and command words of skills into chips. "/pdf" becomes one only in the user's prompt, which calls the
+ * skill; elsewhere it is named for the user to type, and stays as it is typed.
+ */
+export function highlightConversationSkills(
+  container: Element,
+  skills: readonly SkillRecord[],
+  isPrompt = false,
+): void {
   const byAlias = new Map(skills.flatMap((skill) => aliasesOf(skill).map((alias) => [alias, skill] as const)));
   if (byAlias.size === 0) return;
   const longestFirst = [...byAlias.keys()].sort((a, b) => b.length - a.length);
@@ -23,13 +30,11 @@ export function highlightConversationSkills(container: Element, skills: readonly
 
   for (const node of textNodesOf(container)) {
     const pieces: (string | Element)[] = [];
-    // The application's own notes name a command for the user to type.
-    const isAdvice = node.parentElement?.closest(".block-callout");
     let written = 0;
     for (const { 0: match, index } of node.data.matchAll(pattern)) {
       const skill = byAlias.get(match.toLowerCase());
       if (!skill) continue;
-      const shown = isAdvice && /^[/$]/.test(match) ? createCode(match) : createSkillChip(skill);
+      const shown = isPrompt || !match.startsWith("/") ? createSkillChip(skill) : createCode(match);
       pieces.push(node.data.slice(written, index), shown);
       written = index + match.length;
     }

@@ -64,7 +64,7 @@ export function buildVideoReelmarkContinuationPrompt(
       ]
     : ['The host supplies the scene of this style, and it cannot be changed: pass "built-in" as compositionSource.'];
   return [
-    "render the video that the user confirmed in the workbench, with one call of video_corvanta_render and no other tool. Then say in a sentence or two, in the user's language, how it went. Without a primaryArtifact in the result there is no video, whatever its status: say so, with the reason if it gives one, and that `/clip-corvanta`, written as code, starts another attempt. The thread shows the video itself, so don't quote its id. If the call was interrupted before its result, don't repeat it: say that the video is shown in the thread if it had finished, and otherwise needs another attempt.",
+    "render the video that the user confirmed in the workbench, with one call of video_corvanta_render and no other tool. Then say in a sentence or two, in the user's language, how it went. Without a primaryArtifact in the result there is no video, whatever its status: say so, with the reason if it gives one, and that /clip-corvanta starts another attempt. The thread shows the video itself, so don't quote its id. If the call was interrupted before its result, don't repeat it: say that the video is shown in the thread if it had finished, and otherwise needs another attempt.",
     `Objective: ${generation.objective}`,
     ...(generation.additionalDirection ? [`Direction: ${generation.additionalDirection}`] : []),
     `Card: ${style.card.key}`,
