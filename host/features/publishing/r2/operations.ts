@@ -48,8 +48,7 @@ export function uploadR2Objects(
         language: host.preferences.language,
         publicAccess,
         notePublicAccess: (publicAccess) => note.add({ publicAccess }),
-        // What an upload that broke off has left there is the user's own.
-        mayReplace: async (key) => Boolean(earlier) || askToReplace(host, key, signal),
+        mayReplace: (key) => askToReplace(host, key, signal),
       },
       onProgress,
     ).finally(note.end);

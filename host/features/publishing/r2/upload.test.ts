@@ -47,6 +47,8 @@ test("a file whose name is taken in the bucket replaces nothing without the user
     host.uploadR2Objects({ ...request, items: [{ localPath: join(folderWith({ "offer.txt": text }), "offer.txt") }] });
   const link = (await upload("for Ann")).objects[0]!.publicUrl!;
   const read = async () => (await fetch(link)).text();
+  // An upload that broke off may have been of other files.
+  host.unfinishedRuns.set("killed", { kind: "upload", name: request.bucketName });
   await expect(upload("for Bob")).rejects.toThrow("Stopped by the user.");
   desktop.answers.push(1);
   expect((await upload("for Bob")).objects[0]?.key).toBe("offer-2.txt");
