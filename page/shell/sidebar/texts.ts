@@ -68,7 +68,7 @@ export const t = defineTexts({
     "en-US": "Some of its chats couldn't be deleted. Try again.",
   },
   "dialog.removeProject": {
-    "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并永久删除 {count} 个对话，无法恢复。",
-    "en-US": "This hides “{name}” from the workspace list and deletes its chats ({count}) for good.",
+    "zh-CN": "移除后将从工作区列表中隐藏 “{name}”，并永久删除 {count} 个对话和共享记忆，无法恢复。",
+    "en-US": "This hides “{name}” from the workspace list and deletes its chats ({count}) and shared memory for good.",
   },
 });

@@ -61,8 +61,8 @@ export async function handleDeleteThread(sessionId: string): Promise<void> {
 }
 
 /**
- * Deletes the threads and the memories of a project and hides it, until the user opens its folder again. While it still has some, it stays in
- * the list with them, and the dialog stays open.
+ * Deletes the threads and the memories of a project and hides it, until the user opens its folder again. While it still
+ * has threads, it stays in the list with them, and the dialog stays open.
  */
 export async function handleRemoveProject(path: string): Promise<void> {
   try {
