@@ -53,6 +53,7 @@ export function hideModal(dialog: HTMLDialogElement): void {
  */
 export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Event) => void): void {
   const holdsTyping = watchTyping(dialog);
+  typingIn.set(dialog, holdsTyping);
   const leave = (cause: Event) => (holdsTyping() ? askToDiscard(dialog, dismiss) : dismiss(cause));
   holdSecondClicks();
   dialog.addEventListener("cancel", (event) => event.preventDefault());
@@ -74,6 +75,12 @@ export function bindModalDismiss(dialog: HTMLDialogElement, dismiss: (cause: Eve
   });
   holdFocus(dialog, () => dialog.open);
 }
+
+const typingIn = new WeakMap<Element, () => boolean>();
+
+/** True while an open dialog holds a typed text that would go with the page. */
+export const isTypingInDialog = (): boolean =>
+  [...document.querySelectorAll("dialog[open]")].some((dialog) => typingIn.get(dialog)?.());
 
 /** A search is no loss, and a dialog marks a field with `data-kept` if its text comes back or is saved anyway. */
 const unwatched = ":read-only, [type=search], [role=combobox], [data-kept]";

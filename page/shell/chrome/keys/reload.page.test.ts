@@ -1,5 +1,7 @@
+import { html } from "lit-html";
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { openDialog } from "../../../controls/floating/dialog.ts";
 import { openPage } from "../../fake-bridge.fixture.ts";
 import { handlePageKey } from "./page-keys.ts";
 import { noteUnsavedEdits, reloadWorkbenchPreservingComposerDraft } from "./reload.ts";
@@ -14,14 +16,15 @@ test("on a Mac, Ctrl+K is left to the text field and ⌘K opens the command pale
   expect([isTaken({ ctrlKey: true }), isTaken({ metaKey: true })]).toEqual([false, true]);
 });
 
+function press(): boolean {
+  const event = new KeyboardEvent("keydown", { key: "r", ctrlKey: true, cancelable: true });
+  handlePageKey(event);
+  return event.defaultPrevented;
+}
+
 test("a reload asks before it loses a panel's edits, and so does its key", async () => {
   openPage({});
   const reload = vi.fn();
-  const press = () => {
-    const event = new KeyboardEvent("keydown", { key: "r", ctrlKey: true, cancelable: true });
-    handlePageKey(event);
-    return event.defaultPrevented;
-  };
   expect(press()).toBe(false);
   noteUnsavedEdits("agenda", true);
   for (const [answer, times] of [
@@ -36,5 +39,16 @@ test("a reload asks before it loses a panel's edits, and so does its key", async
   expect(press()).toBe(true);
   await userEvent.keyboard("{Escape}");
   noteUnsavedEdits("agenda", false);
+  expect(press()).toBe(false);
+});
+
+test("the reload's key asks before it loses what was typed in a dialog", async () => {
+  openPage({});
+  const dialog = openDialog({ title: "Name", content: html`<input />`, actions: [{ answer: "save", label: "Save" }] });
+  expect(press()).toBe(false);
+  await userEvent.keyboard("a");
+  expect(press()).toBe(true);
+  await userEvent.keyboard("{Escape}");
+  dialog.close();
   expect(press()).toBe(false);
 });

@@ -1,5 +1,6 @@
 import type { EditedPlace } from "../../../../bridge/channels/desktop.ts";
 import { askInDialog } from "../../../controls/floating/dialog.ts";
+import { isTypingInDialog } from "../../../controls/floating/modal.ts";
 import { t } from "../texts.ts";
 
 /** The panels that hold edits which would go with the page. */
@@ -10,11 +11,11 @@ export function noteUnsavedEdits(place: EditedPlace, isUnsaved: boolean): void {
   else editedPlaces.delete(place);
 }
 
-export const holdsUnsavedEdits = (): boolean => editedPlaces.size > 0;
+export const holdsUnsavedEdits = (): boolean => editedPlaces.size > 0 || isTypingInDialog();
 
 let isAsking = false;
 
-/** Asks first while a panel holds unsaved edits, once however often the key is pressed. */
+/** Asks first while a panel or a dialog holds unsaved edits, once however often the key is pressed. */
 export async function reloadWorkbenchPreservingComposerDraft(reload = () => location.reload()): Promise<void> {
   if (isAsking) return;
   isAsking = true;
