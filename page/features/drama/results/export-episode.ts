@@ -4,8 +4,8 @@ import { errorReason } from "../../../../shared/text/error-message.ts";
 import { dramaAuthoringErrorMessage } from "../error-text.ts";
 import { act } from "../studio/exclusive-action.ts";
 import { status } from "../studio/status.ts";
-import { accept, current, type DramaWorkspace, episodeShots } from "../studio/workspace.ts";
-import { chosenTakes, savePlan } from "./project-editor.ts";
+import { accept, current, type DramaWorkspace } from "../studio/workspace.ts";
+import { savePlan } from "./project-editor.ts";
 import { t } from "./texts.ts";
 
 interface ExportFeedback {
@@ -49,7 +49,7 @@ function wasInterrupted(
 /** Makes the film of the selected episode from the chosen takes. A failure is told beside the button. */
 export function exportEpisode(workspace: DramaWorkspace): Promise<void> {
   return act(workspace, async () => {
-    const { api, screen, screens, episodeId } = workspace;
+    const { api, screens, episodeId } = workspace;
     const project = current(workspace);
     if (!project) return;
     const episode = episodeKey(workspace, project);
@@ -62,12 +62,10 @@ export function exportEpisode(workspace: DramaWorkspace): Promise<void> {
     tell("running", t("preparing"));
     try {
       await savePlan(workspace);
-      const selectedTakeIds = chosenTakes(screen.body, episodeShots(workspace));
       tell("running", t("assembling"));
       const answer = await api.preparePromptCorvantaDramaDelivery({
         projectId: project.id,
         ...(episodeId && { episodeId }),
-        selectedTakeIds,
       });
       accept(workspace, answer.project);
       feedbacks.delete(workspace);

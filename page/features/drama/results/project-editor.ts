@@ -14,7 +14,7 @@ export async function savePlan(workspace: DramaWorkspace): Promise<void> {
 }
 
 /** The take chosen for each of the shots that has one, in playing order. */
-export const chosenTakes = (editor: HTMLElement, shots: readonly DramaShot[]): string[] =>
+const chosenTakes = (editor: HTMLElement, shots: readonly DramaShot[]): string[] =>
   shots.flatMap(({ id }) => fieldValue(editor, `[data-drama-take="${CSS.escape(id)}"]`) || []);
 
 /** What the fields of the editor hold. */
@@ -25,6 +25,8 @@ export function planOf(
 ): DramaProjectSave {
   const selectedTakeIds = chosenTakes(editor, shots);
   const isEveryTakeChosen = shots.length > 0 && selectedTakeIds.length === shots.length;
+  // The cut may hold a newer take by now, which a mere edit of texts must not replace.
+  const isInCut = selectedTakeIds.every((id) => project.timeline.clips?.some(({ takeId }) => takeId === id));
   return {
     projectId: project.id,
     title: fieldValue(editor, "[data-drama-project-title]"),
@@ -34,7 +36,7 @@ export function planOf(
       const row = editor.querySelector<HTMLElement>(`[data-drama-shot-row="${CSS.escape(shot.id)}"]`);
       return row ? shotOf(row, shot) : [];
     }),
-    ...(isEveryTakeChosen && { selectedTakeIds }),
+    ...(isEveryTakeChosen && !isInCut && { selectedTakeIds }),
   };
 }
 

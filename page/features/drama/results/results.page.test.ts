@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { DRAMA_WORK_INTERRUPTED } from "../../../../shared/drama/generation-records.ts";
-import type { DramaTake } from "../../../../shared/drama/project-records.ts";
+import type { DramaProjectDocument, DramaTake } from "../../../../shared/drama/project-records.ts";
 import type { DramaProjectSave } from "../../../../shared/drama/requests.ts";
 import { attemptAt, quickFilm } from "../quick/quick-film.fixture.ts";
 import { openTestDramaStudio } from "../studio/drama-studio.fixture.ts";
@@ -90,6 +90,17 @@ test("a dialogue keeps its lines", async () => {
   expect(saves[0]!.shots[0]!.subtitle).toBe("你是谁？\n我是来还伞的。");
 });
 
+test("an edited text doesn't bring back the old take of a shot that was made again a moment ago", async () => {
+  const takes = [take(1, 1), take(2, 1), take(3, 1)];
+  const { workspace, saves, field } = openResults(takes);
+  const [film] = workspace.projects;
+  const clips = takes.map(({ id, shotId }) => ({ shotId, takeId: id }));
+  workspace.projects = [{ ...film!, timeline: { ...film!.timeline, clips } as DramaProjectDocument["timeline"] }];
+  fill(field<HTMLInputElement>("[data-drama-shot-row='shot-2'] [data-drama-shot-subtitle]"), "走");
+  await savePlan(workspace);
+  expect(saves[0]).not.toHaveProperty("selectedTakeIds");
+});
+
 test("as long as a shot has no take, none is chosen for the cut", async () => {
   const { workspace, saves } = openResults([take(1, 1)]);
   await savePlan(workspace);
@@ -109,7 +120,7 @@ test.each([
 test("a film that couldn't be made is told beside the export, and the takes are chosen again", async () => {
   const prepare = vi.fn().mockRejectedValueOnce(new Error("请等待本集生成任务结束后再导出"));
   const takes = [take(1, 1), take(2, 1), take(3, 1)];
-  const { workspace, field } = openResults(takes, { preparePromptCorvantaDramaDelivery: prepare });
+  const { workspace, saves, field } = openResults(takes, { preparePromptCorvantaDramaDelivery: prepare });
   await exportEpisode(workspace);
   expect(field("[data-state=failed]").textContent?.trim()).toBe(
     "请等待本集生成任务结束后再导出。可重新导出，无需重新生成镜头。",
@@ -117,9 +128,8 @@ test("a film that couldn't be made is told beside the export, and the takes are 
   const delivery = { ...quickFilm().delivery, status: "delivered", outputUri: "/final.mp4" };
   prepare.mockResolvedValueOnce({ project: quickFilm({ takes, delivery } as object) });
   await exportEpisode(workspace);
-  expect(prepare).toHaveBeenLastCalledWith({
-    ...{ projectId: "film", episodeId: "episode-1", selectedTakeIds: takes.map(({ id }) => id) },
-  });
+  expect(saves.at(-1)).toMatchObject({ selectedTakeIds: takes.map(({ id }) => id) });
+  expect(prepare).toHaveBeenLastCalledWith({ projectId: "film", episodeId: "episode-1" });
   expect([field("[data-state]"), field("[data-drama-delivered='delivered']")]).toEqual([null, expect.anything()]);
 });
 
