@@ -16,8 +16,11 @@ export async function createArticleNamer(vaultDir: string, manifest: readonly Kn
   const owners = new Map(manifest.map((record) => [key(articleIdOfSource(record) ?? ""), record.sourceId]));
   const cleared = Object.entries(await readClearedArticles(vaultDir)).filter(([id]) => !owners.has(key(id)));
   const clearedByPath = new Map(cleared.map(([articleId, path]) => [path, articleId]));
+  // The folder of a deleted or renamed meeting can be that of another one by now.
+  const clearedArticleOf = ({ kind, originalPath }: KnowledgeSourceRecord) =>
+    kind === "meeting" ? undefined : clearedByPath.get(originalPath);
   const earlierArticleOf = (source: KnowledgeSourceRecord) =>
-    source.ownArticleId ?? source.previousArticleId ?? clearedByPath.get(source.originalPath);
+    source.ownArticleId ?? source.previousArticleId ?? clearedArticleOf(source);
 
   async function isTaken(articleId: string, source: KnowledgeSourceRecord): Promise<boolean> {
     if (given.has(key(articleId)) || (owners.get(key(articleId)) ?? source.sourceId) !== source.sourceId) return true;

@@ -223,6 +223,22 @@ test("a meeting replaces its older article, and a promotion that fails midway sa
   expect(await thread.article("50_Meetings/old")).toBeUndefined();
 });
 
+test("a meeting in the folder of an earlier one leaves its minutes alone, also once their record was cleared", async () => {
+  const { host, workspace, approve, article } = await start();
+  const suggestedArticleId = "50_Meetings/20260101-weekly";
+  for (const text of ["续签一年", "搬到三楼"]) {
+    await host.normalizeLlmWikiSources({ paths: [join(writeFiles(workspace, { "weekly.md": text }), "weekly.md")] });
+    const { sources } = await updateSourceManifest(host.knowledgeBaseVaultDir, ([source]) => [
+      { ...source!, kind: "meeting", suggestedArticleId, sha256: "meeting-transcript" },
+    ]);
+    await host.promoteLlmWikiSources({ sourceIds: [sources[0]!.sourceId] });
+    await approve();
+    await host.clearLlmWikiSourceRecords({ includePromoted: true });
+  }
+  expect(await article(suggestedArticleId)).toContain("续签一年");
+  expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
+});
+
 test("the model is paid once for a source's tags, also when the card is rejected", async () => {
   const { host, stage, respond, approval, gateway } = await start();
   await stage({ "rent.txt": "八千元" });
