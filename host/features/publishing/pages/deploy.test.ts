@@ -64,15 +64,20 @@ test("a page is published alone, in its stages, and the record holds no token", 
 });
 
 test("who publishes a page again hears that its last link keeps the old version", async () => {
-  const { cloudflare, publish } = await start();
+  const { host, cloudflare, publish } = await start();
   const folder = folderWith({ "tea.html": "one", "tea-edited.html": "two", "other.html": "other" });
   const first = await publish("html-file", join(folder, "tea.html"));
   expect([first.earlierUrl, (await publish("html-file", join(folder, "other.html"))).earlierUrl]).toEqual([null, null]);
   const edited = await publish("html-file", join(folder, "tea-edited.html"));
   expect(edited.earlierUrl).toBe(first.url);
-  expect((await publish("html-file", join(folder, "tea-edited.html"))).earlierUrl).toBe(edited.url);
+  expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBe(edited.url);
   cloudflare.sites.clear();
   expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBeNull();
+
+  const site = project('fs = require("fs"); fs.mkdirSync("out"); fs.writeFileSync("out/index.html", "")');
+  await host.selectWorkspace(site);
+  const { url, publicDirectory } = await publish("node-project", site);
+  expect((await publish("built-static-directory", publicDirectory)).earlierUrl).toBe(url);
 });
 
 test("a hostile folder, published twice, gives away nothing but the site and runs nothing", async () => {

@@ -114,7 +114,7 @@ async function deployNoted(
     .filter(Boolean)
     .join("\n");
   const url = reachableAddress(wrangler.settings, findSiteAddress(output, projectName));
-  const earlierUrl = await earlierAddressOf(source.sourcePath, cwd);
+  const earlierUrl = await earlierAddressOf({ ...source, ...prepared }, cwd);
   const result = {
     projectName,
     sourceKind: source.kind,

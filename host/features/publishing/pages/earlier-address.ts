@@ -9,15 +9,24 @@ const READ_BYTES = 8 * 1024;
 /** A project's name ends with the time at which it was made. */
 const madeAt = (projectName: string) => Number.parseInt(projectName.slice(projectName.lastIndexOf("-") + 1), 36);
 
-/** Where the same source, or the page that it is an edited copy of, was published the last time before, as the records beside this deploy's folder say. */
-export async function earlierAddressOf(sourcePath: string, workingFolder: string): Promise<string | null> {
+interface Published {
+  sourcePath: string;
+  publicDirectory: string;
+}
+
+/** A page goes on as its edited copy, and a project can be published by itself or as the folder that it has built. */
+const namesOf = ({ sourcePath, publicDirectory }: Published) => [sourcePath, editedCopyOf(sourcePath), publicDirectory];
+
+/** Where the same page or site was published the last time before, as the records beside this deploy's folder say. */
+export async function earlierAddressOf(published: Published, workingFolder: string): Promise<string | null> {
   const records = dirname(workingFolder);
   const names = (await readdir(records)).toSorted((one, other) => madeAt(other) - madeAt(one));
   for (const folder of names.map((name) => join(records, name)).filter((folder) => folder !== workingFolder)) {
     const record = await readStart(join(folder, DEPLOYMENT_RECORD)).catch(() => "");
-    const address = /^- URL: (https?:\/\/\S+)$/m.exec(record)?.[1];
-    const published = /^- Source path: (.+)$/m.exec(record)?.[1] ?? "";
-    if (address && [published, editedCopyOf(published)].includes(sourcePath)) return address;
+    const lineOf = (name: string) => new RegExp(`^- ${name}: (.+)$`, "m").exec(record)?.[1] ?? "";
+    const earlier = namesOf({ sourcePath: lineOf("Source path"), publicDirectory: lineOf("Public directory") });
+    const address = lineOf("URL");
+    if (/^https?:/.test(address) && namesOf(published).some((name) => earlier.includes(name))) return address;
   }
   return null;
 }
