@@ -73,6 +73,7 @@ test("by words, a question finds another form of its subject", async () => {
 
 test.each([
   ["How many vacation days do I get?", "How many parameters do you show? As many as you get."],
+  ["What is the fee?", "What is the best coffee?"],
   ["Wie viele Urlaubstage habe ich?", "Wie viele Parameter habe ich?"],
   ["Combien de congés avons-nous ?", "Combien de paramètres avons-nous ?"],
   ["¿Cuántos días de vacaciones tengo?", "¿Cuántos parámetros tengo?"],

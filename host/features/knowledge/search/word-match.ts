@@ -25,16 +25,23 @@ function haystacksOf(chunk: KnowledgeTextChunk) {
   return known;
 }
 
+/** A short word also stands within others, as "fee" in "coffee", where it means nothing. */
+function finderOf(term: string): (text: string) => boolean {
+  const stem = stemOf(term);
+  const count = termCounter(term);
+  return (text) => (stem.length > 3 ? text.includes(stem) : count(text) > 0);
+}
+
 export function createWordMatcher(query: string): WordMatcher {
   const terms = tokenizeQuery(query);
-  const subjects = subjectTerms(query).map(stemOf);
+  const subjects = subjectTerms(query).map(finderOf);
   const strongPieces = strongPiecesOf(query);
   const counters = terms.map(termCounter);
   return {
     hasTerms: terms.length > 0,
     scoreLocalText(chunk) {
       const { lowerCase } = haystacksOf(chunk);
-      if (!subjects.some((stem) => lowerCase.includes(stem))) return 0;
+      if (!subjects.some((isIn) => isIn(lowerCase))) return 0;
       let sum = 0;
       for (const term of terms) {
         if (lowerCase.includes(term)) sum += term.length > 1 ? 2 : 1;
