@@ -2,9 +2,11 @@
 
 import { randomUUID } from "node:crypto";
 import { globSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { eventStream, json } from "../../../dev/gateway/answer.ts";
 import type { ModelReply, ModelRequest } from "../../../dev/gateway/model-call.ts";
+import { attachment } from "../../../dev/video/selection.fixture.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling, onePixel } from "../../agent/turn/scripted-host.fixture.ts";
 import { isSessionRunning } from "../../sessions/threads/running-sessions.ts";
@@ -15,10 +17,14 @@ type Thread = Awaited<ReturnType<typeof startThread>>;
 interface Road {
   prompt: string;
   skillId?: string;
+  /** Attaches one. */
+  hasPhoto?: boolean;
   /** The text with which the user answers a card, by its kind. */
   answers?: Record<string, string>;
   /** What the model says, judged by the request alone. */
   model(request: ModelRequest): ModelReply;
+  /** The pictures that are paid for. */
+  orders?: ("generations" | "edits")[];
   /** True once everything is there. */
   isDone(thread: Thread): Promise<boolean> | boolean;
 }
@@ -41,6 +47,7 @@ function deck(route: "html" | "image", deliver: (request: ModelRequest) => Model
       if (knows(request, "All three stages")) return deliver(request);
       return { text: knows(request, "Stage 2 style-lock") ? "Green" : "1. Outline" };
     },
+    orders: route === "image" ? ["generations"] : [],
     isDone: ({ workspace, host, sessionId, session }) =>
       // Its card comes last.
       session().executionHistory[0]?.turnMessageId === session().messages.findLast(({ role }) => role === "user")?.id &&
@@ -65,6 +72,22 @@ const roads: Record<string, Road> = {
       if (!hasCalled(request, "glob_search")) return calling("glob_search", { pattern: "*" });
       return hasCalled(request, "write_file") ? done : deckFile;
     },
+    orders: ["generations"],
+    isDone: ({ file }) => file("tea.html") !== null,
+  },
+  "two versions of a photo and a page with them": {
+    prompt: "把这张图片的背景改成蓝色，再来一张红色的，然后写 tea.html",
+    hasPhoto: true,
+    model(request) {
+      if (!hasCalled(request, "view_image")) return calling("view_image", { path: "photo.png" });
+      if (!knows(request, "Blue")) return calling("image_gen", { prompt: "Blue" });
+      if (!knows(request, "Red")) return calling("image_gen", { prompt: "Red" });
+      if (hasCalled(request, "write_file")) return done;
+      // Whoever writes after a look at a file says so.
+      const seen = /evidence_ref=(\w+)/.exec(JSON.stringify(request.turns))?.[1];
+      return calling("write_file", { path: "tea.html", content: "<!doctype html><p>Tea", evidence_refs: [seen] });
+    },
+    orders: ["edits", "edits"],
     isDone: ({ file }) => file("tea.html") !== null,
   },
   "a note and a page with it": {
@@ -134,17 +157,19 @@ const cases = Object.keys(roads).flatMap((road) =>
 );
 
 test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
-  const { prompt, skillId, answers = {}, model, isDone } = roads[road]!;
+  const { prompt, skillId, hasPhoto, answers = {}, model, orders = [], isDone } = roads[road]!;
   const partner = (request: ModelRequest) => {
     const last = request.turns.at(-1);
     return last?.kind === "message" && last.text.includes("why?") ? { text: "Because." } : model(request);
   };
-  const thread = await startThread({ partner });
+  const thread = await startThread({ partner, files: { "photo.png": onePixel } });
   const { sessionId, gateway } = thread;
-  gateway.scriptAnswers("/v1/images/generations", json({ data: [{ b64_json: onePixel.toString("base64") }] }));
+  const picture = json({ data: [{ b64_json: onePixel.toString("base64") }] });
+  for (const kind of new Set(orders)) gateway.scriptAnswers(`/v1/images/${kind}`, ...orders.map(() => picture));
+  const attachments = hasPhoto ? [attachment("photo.png", join(thread.workspace, "photo.png"))] : [];
   const { findReadableSkill } = thread.host;
   if (skillId) thread.host.findReadableSkill = () => ({ id: skillId, name: skillId, summary: skillId });
-  await thread.host.enqueuePrompt({ sessionId, mutationId: "first", prompt, attachments: [], skillId });
+  await thread.host.enqueuePrompt({ sessionId, mutationId: "first", prompt, attachments, skillId });
   await thread.rested();
   thread.host.findReadableSkill = findReadableSkill;
 
@@ -167,5 +192,6 @@ test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
   expect([thread.answer(), thread.statuses().at(-1), thread.takenSlots()]).toEqual(["Here it is.", "completed", 0]);
   expect(thread.session().runtimeSummary.state).toBe("completed");
   expect(isSessionRunning(thread.host, thread.session())).toBe(false);
-  expect(gateway.asked.filter(({ path }) => path.includes("/images/")).length).toBeLessThan(2);
+  const ordered = gateway.asked.map(({ path }) => path).filter((path) => path.includes("/images/"));
+  expect(ordered).toEqual(orders.map((kind) => `/v1/images/${kind}`));
 });

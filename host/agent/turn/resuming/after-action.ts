@@ -113,8 +113,7 @@ function checkpointAfterAction(
     requestPrompt: continuation.prompt,
     continuation: batch,
     createdAt: nowIso(),
-    evidenceSnapshot:
-      evidence?.sessionId === sessionId && evidence.turnMessageId === owner.turnMessageId ? evidence : undefined,
+    evidenceSnapshot: evidence && { ...evidence, turnMessageId: owner.turnMessageId },
   }) as ResumableCheckpoint;
   if (!before) return fresh;
 
