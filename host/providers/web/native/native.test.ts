@@ -289,7 +289,7 @@ test("the machine's own public address counts as private", async () => {
   const check = (address: string) => assertPublicOrConsented(new URL(address), { allowed: [], personText: "" });
   await expect(check("http://203.0.113.7/")).rejects.toThrow("local or private address");
   const mayReach = await check("http://203.0.113.8/");
-  expect([mayReach("203.0.113.7"), mayReach("203.0.113.8")]).toEqual([false, true]);
+  expect(["203.0.113.7", "::ffff:203.0.113.7", "203.0.113.8"].map(mayReach)).toEqual([false, false, true]);
 });
 
 test("a deny rule holds for an address that is written as IPv6", () => {

@@ -58,8 +58,13 @@ export async function isPrivateHost(host: string): Promise<boolean> {
 }
 
 /** A service that listens everywhere also answers at the machine's public address. */
-const isOwnAddress = (ipAddress: string): boolean =>
-  Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === ipAddress));
+function isOwnAddress(ipAddress: string): boolean {
+  // Unlike a comparison, the list also knows an IPv4 address that is written as IPv6.
+  const own = new BlockList();
+  for (const { address } of Object.values(networkInterfaces()).flatMap((addresses) => addresses ?? []))
+    own.addAddress(address, familyOf(address));
+  return own.check(ipAddress, familyOf(ipAddress));
+}
 
 export const isPrivateAddress = (ipAddress: string): boolean =>
   privateRanges.check(ipAddress, familyOf(ipAddress)) || isOwnAddress(ipAddress);
