@@ -62,6 +62,8 @@ export interface DramaShotUpdate {
   referenceBindings?: DramaShotReferenceBinding[];
   /** A blank one is removed. */
   reviewReason?: string;
+  /** Goes into the cut if nothing of the shot is there. */
+  takeId?: string;
 }
 
 export interface DramaProjectSave extends InDramaProject {

@@ -119,6 +119,22 @@ test.each<[string, (project: DramaProjectDocument) => Partial<DramaProjectSave>,
   expect(JSON.stringify(host.promptCorvantaDramaProjects)).toBe(before);
 });
 
+test("a removed shot comes back with the take that was chosen for it", () => {
+  const host = createTestHost();
+  const created = host.createPromptCorvantaDramaProject({ brief });
+  filmed(created);
+  const { episodes, takes } = created;
+  const selectedTakeIds = takes!.map(({ id }) => id);
+  const cut = host.savePromptCorvantaDramaProject(saveOf(created, { selectedTakeIds }));
+  const [removed, ...others] = episodes[0]!.shotIds;
+  const withShots = (shotIds: string[]) => ({ episodes: [{ ...cut.episodes[0]!, shotIds }] });
+  const without = host.savePromptCorvantaDramaProject(saveOf(cut, withShots(others)));
+  expect(without.timeline.clips).toHaveLength(2);
+  const shots = updateOf(cut).map((shot) => ({ ...shot, takeId: `take-${shot.shotId}` }));
+  const back = host.savePromptCorvantaDramaProject(saveOf(without, { ...withShots([removed!, ...others]), shots }));
+  expect(back.timeline.clips!.map(({ takeId }) => takeId)).toEqual(selectedTakeIds);
+});
+
 test("a film stays current until what it was made from changes, and stays reachable afterwards", () => {
   const host = createTestHost();
   const created = host.createPromptCorvantaDramaProject({ brief });

@@ -111,8 +111,9 @@ function withHostTexts(episode: DramaEpisode, stored: DramaEpisode | undefined):
 }
 
 /** From each shot to its take: those of the cut, and in their place those that the user has chosen. */
-function chosenTakes(project: DramaProjectDocument, { selectedTakeIds, episodeId }: DramaProjectSave) {
+function chosenTakes(project: DramaProjectDocument, { shots: updates, selectedTakeIds, episodeId }: DramaProjectSave) {
   const chosen = adoptedTakes(project);
+  for (const { shotId, takeId } of updates) if (takeId && !chosen.has(shotId)) chosen.set(shotId, takeId);
   if (!selectedTakeIds) return chosen;
   const scope = episodeId ? project.episodes.filter(({ id }) => id === episodeId) : project.episodes;
   if (episodeId && scope.length === 0) throw new Error("Drama episode not found");

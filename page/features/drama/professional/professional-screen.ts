@@ -1,5 +1,5 @@
 // Joins the professional canvas, which knows no host, to the studio.
-import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
 import { openDirector } from "../director/open-director.ts";
 import { shotUpdate } from "../shot-update.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
@@ -41,14 +41,16 @@ export function renderProfessional(workspace: DramaWorkspace, host: HTMLElement)
 
 /** Saves all that the user can change on the canvas. */
 export async function saveProfessional(workspace: DramaWorkspace, draft: Project): Promise<Project> {
-  const { id, title, brief, ratio, episodes, shots } = draft;
+  const { id, title, brief, ratio, episodes, shots, timeline } = draft;
+  const takeOf = ({ id: shot }: DramaShot) => timeline.clips?.find(({ shotId }) => shotId === shot)?.takeId;
   const saved = await workspace.api.savePromptCorvantaDramaProject({
     projectId: id,
     title,
     brief,
     ...(ratio && { ratio }),
     episodes,
-    shots: shots.map(shotUpdate),
+    // A removed shot that comes back has the take that was chosen for it.
+    shots: shots.map((shot) => ({ ...shotUpdate(shot), takeId: takeOf(shot) })),
   });
   accept(workspace, saved);
   return saved;

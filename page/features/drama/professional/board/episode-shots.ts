@@ -1,5 +1,6 @@
 // What the user does with the shots of an episode. All of it edits the draft in place.
 import type { DramaAssetRevision } from "../../../../../shared/drama/asset-records.ts";
+import type { DramaTimelineClip } from "../../../../../shared/drama/delivery-records.ts";
 import type {
   DramaEpisode,
   DramaProjectDocument,
@@ -53,14 +54,18 @@ export function removeShot(project: DramaProjectDocument, episode: DramaEpisode,
   recountDuration(project, episode);
 }
 
-/** Puts a removed shot back where it was. */
+/** Puts a removed shot back where it was, with what the cut held of it. */
 export function restoreShot(
   project: DramaProjectDocument,
   episode: DramaEpisode,
   shot: DramaShot,
   place: number,
+  clips: readonly DramaTimelineClip[],
 ): void {
+  const { timeline } = project;
   if (!project.shots.some(({ id }) => id === shot.id)) project.shots.push(shot);
+  const others = timeline.clips?.filter(({ shotId }) => shotId !== shot.id) ?? [];
+  project.timeline = { ...timeline, clips: [...others, ...clips] };
   if (!episode.shotIds.includes(shot.id)) episode.shotIds = episode.shotIds.toSpliced(place, 0, shot.id);
   recountDuration(project, episode);
 }

@@ -71,16 +71,19 @@ test("closing a shot that was opened from the overview saves it and leads back t
   expect([open.canvas.returnsToOverview, open.canvas.selection]).toEqual([false, undefined]);
 });
 
-test("a shot that was removed by mistake comes back to its place, with its text", async () => {
+test("a shot that was removed by mistake comes back to its place, with its text and the take in the cut", async () => {
   openShot({});
   const { canvas, host } = open;
+  const clips = [{ shotId: "shot-1", takeId: "chosen", startFrame: 0, durationFrames: 150, endFrame: 150 }];
+  Object.assign(canvas.draft!.timeline, { clips });
   await userEvent.click(find("[data-professional-remove-shot]"));
   await canvas.save();
   expect(host.project.episodes[0]!.shotIds).toEqual([]);
+  canvas.draft!.timeline.clips = [];
   await page.getByRole("button", { name: "撤销" }).click();
   await canvas.save();
   expect([host.project.episodes[0]!.shotIds, host.project.shots[0]!.prompt]).toEqual([["shot-1"], "shot-1 的画面"]);
-  expect(canvas.selection).toBe("shot-1");
+  expect([canvas.selection, host.project.timeline.clips]).toEqual(["shot-1", clips]);
 });
 
 test("an open shot follows the window into another language", async () => {

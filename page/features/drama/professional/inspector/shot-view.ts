@@ -169,6 +169,7 @@ function remove(canvas: ProfessionalCanvas, shotId: string): void {
   const shot = draft?.shots.find(({ id }) => id === shotId);
   if (!draft || !episode || !shot) return;
   const place = episode.shotIds.indexOf(shotId);
+  const clips = draft.timeline.clips?.filter((clip) => clip.shotId === shotId) ?? [];
   const text = t("removed", { number: shotNumber(episode, shotId) });
   removeShot(draft, episode, shotId);
   canvas.changed();
@@ -179,9 +180,10 @@ function remove(canvas: ProfessionalCanvas, shotId: string): void {
       // The draft may have been replaced meanwhile, or its project left.
       const now = canvas.draft?.episodes.find(({ id }) => id === episode.id);
       if (!now || !canvas.accepts(draft.id, episode.id)) return showToast(t("undoTooLate"));
-      restoreShot(canvas.draft!, now, shot, place);
+      restoreShot(canvas.draft!, now, shot, place, clips);
       canvas.changed();
       canvas.select(shotId);
+      canvas.save().catch((error) => canvas.status(error));
     },
   });
 }
