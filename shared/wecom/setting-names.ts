@@ -37,12 +37,37 @@ const names: Record<string, Words> = {
   new_field_title: ["新名称", "new name"],
   field_type: ["类型", "type"],
   records: ["记录", "Record"],
+  views: ["视图", "View"],
+  view_title: ["名称", "name"],
+  view_type: ["类型", "type"],
+  charts: ["图表", "Chart"],
+  type: ["类型", "type"],
+  sheet_id: ["子表", "Table"],
+  start_row: ["起始行", "First row"],
+  start_column: ["起始列", "First column"],
+  rows: ["行", "Row"],
+  row: ["行", "Row"],
+  data_type: ["数据类型", "data type"],
+  create_page: ["新建页面", "New page"],
+  rename_page: ["重命名页面", "Renamed page"],
+  move_page: ["移动页面", "Moved page"],
+  page_name: ["名称", "name"],
+  new_name: ["新名称", "new name"],
+  parent_page_id: ["上级页面", "parent page"],
+  new_parent_page_id: ["上级页面", "parent page"],
+  method: ["方式", "How"],
+  block_id: ["段落", "Paragraph"],
+  enable_member_join_admin_check: ["加入需管理员确认", "Joining needs an administrator's consent"],
+  corp_internal_join_auth: ["企业内成员的权限", "Right of colleagues"],
+  corp_external_join_auth: ["企业外人员的权限", "Right of people outside the company"],
 };
 
 /** They only wrap what they hold. */
-const wrappers = ["items", "emails", "userid", "userids", "value", "timezone_id"];
-/** Below these, people have chosen the names. */
-const chosen = /\.(?:values|property)\.(.+)$/;
+const wrappers =
+  `items emails userid userids value timezone_id file_path id record_id field_id view_id page_id grid_data
+  values cell_value text`.split(/\s+/);
+/** Below these, people have chosen the names. The values of a row have none. */
+const chosen = /(?<!\brows?(?:\[\d+\])?)\.(?:values|property)\.(.+)$/;
 
 const inEnglish = new Map([...Object.values(names), ["是", "yes"], ["否", "no"]] as Words[]);
 

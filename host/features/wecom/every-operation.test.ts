@@ -120,6 +120,7 @@ const writes = (file_path: string) => ({
 test("the client takes every operation as it is sent", async () => {
   const { file, read, write } = openConnector();
   const outcomes: Record<string, unknown> = { "auth.connect": "by the login's own commands" };
+  const settings: string[] = [];
   for (const [operation, parameters] of Object.entries(reads)) {
     const { outcome, errorCode } = await read(operation, parameters);
     outcomes[operation] = errorCode ?? outcome;
@@ -127,13 +128,19 @@ test("the client takes every operation as it is sent", async () => {
   await read("smartpage.pages.get", { ...page, content_type: "block" });
   for (const [operation, parameters] of Object.entries(writes(file))) {
     outcomes[operation] = await write(operation, parameters).then(
-      ({ errorCode, outcome }) => errorCode ?? outcome,
+      ({ errorCode, outcome, card }) => {
+        settings.push(/^其他设置：(.+)$/m.exec(card)?.[1] ?? "");
+        return errorCode ?? outcome;
+      },
       ({ message }) => message,
     );
   }
   const { "auth.connect": _, ...others } = outcomes;
   expect(Object.entries(others).filter(([, outcome]) => outcome !== "succeeded")).toEqual([]);
   expect(Object.keys(outcomes).sort()).toEqual(wecomOperations.map(({ operation }) => operation).sort());
+  // The cards name what they set in words, but for the many properties of a field.
+  const names = settings.flatMap((text) => text.split("；")).map((setting) => setting.split("：")[0]!);
+  expect(names.filter((name) => /[a-z]/.test(name))).toEqual(["字段·property_number·decimal_places"]);
 });
 
 test("a write whose connection breaks may have arrived", async () => {
@@ -211,7 +218,7 @@ test("an event is named with its time, and a room never after an event", async (
     "目标：会（2030-01-09 09:00）\n",
   );
   const { card } = await write("meeting.create", { subject: "新", ...period, meeting_room_id: "mr-1" });
-  expect(card).toContain("meeting_room_id=练习会议室\n");
+  expect(card).toContain("会议室：练习会议室\n");
 });
 
 test("of two colleagues with one name, the card tells which", async () => {
