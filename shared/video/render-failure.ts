@@ -5,7 +5,7 @@ export const RENDER_FAILURES = {
   scene_hung: "A frame of the scene took too long to draw, so no video was made.",
   scene_reached_out:
     "The scene tried to load something other than your materials and was stopped, so no video was made.",
-  blank_frame: "The first, middle or last frame was one flat colour, so no video was made.",
+  blank_frame: "The first, middle or last frame was one flat color, so no video was made.",
   browser_ended:
     "The browser that draws the frames ended unexpectedly, so no video was made. Corvanta's terminal shows what it said.",
   material_changed: "A picture or file was moved or changed after you confirmed it, so no video was made.",

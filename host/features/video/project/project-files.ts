@@ -46,7 +46,7 @@ export const README = `# Video project
 Corvanta rendered the video beside this folder from these files.
 
 - \`src/Scene.tsx\`: the scene
-- \`props.json\`: your texts, colours and numbers
+- \`props.json\`: your texts, colors and numbers
 - \`assets/\`: copies of your materials
 - \`corvanta-video-manifest.json\`: the digests that tie this project to its preview and its MP4
 - \`THIRD_PARTY_NOTICES.md\`: what the render runtime consists of

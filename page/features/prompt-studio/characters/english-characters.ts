@@ -14,7 +14,7 @@ export const ENGLISH_CHARACTERS: Readonly<Record<number, Row>> = {
     "Zhou Yan",
     "Architect",
     "China",
-    "Short black hair, round glasses, dark grey turtleneck",
+    "Short black hair, round glasses, dark gray turtleneck",
     "Restores old houses and believes that every crack has a story.",
   ],
   3: [
@@ -98,8 +98,8 @@ export const ENGLISH_CHARACTERS: Readonly<Record<number, Row>> = {
     "Erik",
     "Captain",
     "Norway",
-    "Short grey hair, full beard, navy jumper",
-    "After thirty years on the ferry he reads tomorrow's wind in the colour of the clouds.",
+    "Short gray hair, full beard, navy jumper",
+    "After thirty years on the ferry he reads tomorrow's wind in the color of the clouds.",
   ],
   15: [
     "Lucía",
@@ -140,7 +140,7 @@ export const ENGLISH_CHARACTERS: Readonly<Record<number, Row>> = {
     "He Shan",
     "Forest ranger",
     "China",
-    "Grey buzz cut, olive coat",
+    "Gray buzz cut, olive coat",
     "Looks after a spruce forest alone and has given every path a name.",
   ],
   21: [

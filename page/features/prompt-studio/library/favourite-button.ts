@@ -5,7 +5,7 @@ import { isPromptCorvantaFavorite, togglePromptCorvantaFavorite } from "./favour
 
 const t = defineTexts({
   add: { "zh-CN": "收藏", "en-US": "Favorite" },
-  remove: { "zh-CN": "取消收藏", "en-US": "Unfavourite" },
+  remove: { "zh-CN": "取消收藏", "en-US": "Unfavorite" },
 });
 
 /** The heart of a case or character. With `isWorded` it is an ordinary button with a text. */

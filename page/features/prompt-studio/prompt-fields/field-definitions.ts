@@ -66,7 +66,7 @@ export const FIELD_DEFINITIONS: readonly FieldDefinition[] = [
   field("product_name", "产品名称", "Product name", "name of the product, name of product, 产品名, 商品名称, 商品名"),
   field("product_type", "产品类别", "Product type", "product category, type of product, 产品类型, 商品类别, 品类"),
   field("brand_name", "品牌名称", "Brand name", "brand, name of the brand, 品牌, 品牌名"),
-  field("brand_color", "品牌色", "Brand colour", "brand colour, brand colors, brand colours, 品牌颜色"),
+  field("brand_color", "品牌色", "Brand color", "brand colour, brand colors, brand colours, 品牌颜色"),
   field("logo", "标志", "Logo", "brand logo, company logo, 品牌标志, 徽标"),
   field(
     "app_company",
@@ -104,7 +104,7 @@ export const FIELD_DEFINITIONS: readonly FieldDefinition[] = [
     "Scene",
     "setting, environment, landscape, background, backdrop, room, interior, 背景, 环境, 房间",
   ),
-  field("background_color", "背景色", "Background colour", "background colour, backdrop color, 背景颜色, 底色"),
+  field("background_color", "背景色", "Background color", "background colour, backdrop color, 背景颜色, 底色"),
   field("location", "地点", "Place", "place, venue, 位置, 地方"),
   field("landmark", "地标", "Landmark", "famous landmark, monument, 标志性建筑"),
   field("city", "城市", "City", "city name, name of the city, town, 城市名称"),
@@ -148,7 +148,7 @@ export const FIELD_DEFINITIONS: readonly FieldDefinition[] = [
   field(
     "color",
     "颜色",
-    "Colour",
+    "Color",
     "colour, colors, colours, color palette, colour palette, color scheme, main color, 色彩, 配色, 主色",
   ),
   field("camera", "镜头", "Camera", "camera angle, camera movement, angle, lens, shot type, 机位, 视角, 运镜"),

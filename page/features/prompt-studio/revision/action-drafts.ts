@@ -48,8 +48,8 @@ const OWN: Record<MediaKind, Readonly<Record<string, Row>>> = {
       ["调整构图和留白，保持主体与风格。", "Change the composition and empty space. Keep the subject and style."],
     ),
     "adjust-color": row(
-      ["描述主色、强调色或色彩关系", "Name the main colour, an accent or how they relate"],
-      ["调整画面色彩，保持主体与构图。", "Change the colours. Keep the subject and composition."],
+      ["描述主色、强调色或色彩关系", "Name the main color, an accent or how they relate"],
+      ["调整画面色彩，保持主体与构图。", "Change the colors. Keep the subject and composition."],
     ),
     "change-style": row(
       ["描述目标视觉风格，也可以添加风格参考图", "Describe the style, or add a picture in it"],
@@ -84,8 +84,8 @@ const SHARED: Readonly<Record<string, Row>> = {
     ["调整动作节奏与时间分配。", "Change the rhythm and timing of the action."],
   ),
   "adjust-color": row(
-    ["描述主色、强调色或色彩关系", "Name the main colour, an accent or how they relate"],
-    ["调整整体色彩关系。", "Change how the colours relate."],
+    ["描述主色、强调色或色彩关系", "Name the main color, an accent or how they relate"],
+    ["调整整体色彩关系。", "Change how the colors relate."],
   ),
   "enhance-motion": row(
     ["描述需要强化的动作", "Name the motion that should be stronger"],

@@ -14,7 +14,7 @@ const ENGLISH = new Map([
   [keep("主体"), "Keep the subject"],
   [keep("背景"), "Keep the background"],
   [keep("构图"), "Keep the composition"],
-  [keep("色彩"), "Keep the colours"],
+  [keep("色彩"), "Keep the colors"],
   [keep("风格"), "Keep the style"],
   [keep("文字"), "Keep the text"],
   [keep("光线"), "Keep the light"],

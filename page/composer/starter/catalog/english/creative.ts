@@ -137,9 +137,9 @@ export const creativeInEnglish: Readonly<Record<string, PresetWords>> = {
     "Make an ambient sound page: rain, waves and wind synthesized with Web Audio, each with a volume slider, and a timer that fades them out. Use dark colors for bedtime.",
   ],
   "C4-04": [
-    "Music visualiser",
+    "Music visualizer",
     "See the shape of a song",
-    "Make a music visualiser page: drop in an audio file and the picture moves with its spectrum, as bars, a ring or particles, also in full screen. The audio stays on this computer.",
+    "Make a music visualizer page: drop in an audio file and the picture moves with its spectrum, as bars, a ring or particles, also in full screen. The audio stays on this computer.",
   ],
   "C4-05": [
     "Song lyrics",

@@ -69,7 +69,7 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
   "poster-music": [
     "Festival poster",
     "Summer, grass and sound",
-    'Portrait music festival poster titled "Summer Echoes". A stage on the grass at sunset, sound waves as coloured rings, screen-print texture, orange against deep blue, room at the bottom for line-up and dates.',
+    'Portrait music festival poster titled "Summer Echoes". A stage on the grass at sunset, sound waves as colored rings, screen-print texture, orange against deep blue, room at the bottom for line-up and dates.',
   ],
   "poster-coffee": [
     "New coffee poster",
@@ -84,7 +84,7 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
   "poster-launch": [
     "Launch event poster",
     "Only a rim of light",
-    'Portrait product launch poster titled "Coming Soon". On a dark background a blue rim light traces the product\'s silhouette. Centred and minimal, with room below for the date.',
+    'Portrait product launch poster titled "Coming Soon". On a dark background a blue rim light traces the product\'s silhouette. Centered and minimal, with room below for the date.',
   ],
   "poster-hiring": [
     "Hiring poster",
@@ -94,7 +94,7 @@ export const legacyInEnglish: Readonly<Record<string, PresetWords>> = {
   "poster-citywalk": [
     "City walk poster",
     "A route as a picture",
-    'Portrait city walk poster titled "Slow Weekend". A hand-drawn map on which a dotted line links a bookshop, an old street, a park and the river. Watercolour, fresh green and warm yellow.',
+    'Portrait city walk poster titled "Slow Weekend". A hand-drawn map on which a dotted line links a bookshop, an old street, a park and the river. Watercolor, fresh green and warm yellow.',
   ],
   "media-redbook": [
     "Product post",

@@ -51,7 +51,7 @@ export function openPromptCorvantaReferenceLibrary(
       imageCases = slugs.length > 0 ? await resolvePromptLibraryCases(studio, slugs) : [];
       if (isCurrent()) picker.refresh({ loading: false, imageCases, favoriteSlugs: favoriteSlugs() });
     } catch (error) {
-      console.warn("The favourite pictures could not be read.", error);
+      console.warn("The favorite pictures could not be read.", error);
       if (isCurrent()) picker.refresh({ loading: false, loadFailed: true });
     }
   }
@@ -79,5 +79,5 @@ export function openPromptCorvantaReferenceLibrary(
 async function readFavorites(studio: ImageStudio): Promise<void> {
   const isReady = () => !studio.options.loadFavorites || studio.favoritesStatus === "ready";
   if (!isReady()) await refreshPromptCorvantaFavorites(studio);
-  if (!isReady()) throw new Error("The account's favourites are unavailable.");
+  if (!isReady()) throw new Error("The account's favorites are unavailable.");
 }

@@ -53,7 +53,7 @@ FRESH EVERY DAY · 每日新鲜 · = FRESH EVERY DAY · MADE TODAY · | 灵感 =
 致每一位创作者 = To everyone who creates | 我们相信，好的工具应当安静。 = We believe good tools are quiet.
 它退到身后，让作品走到台前。 = They step back and let the work shine. | 今天，我们把它交给你。 = Today it is yours.
 做视频 = Making videos | 太麻烦 = is hard | 很简单 = is easy | 明早九点提醒我开会 = Remind me of the meeting at nine
-做一支新品预告片 = Make a product teaser | 图片 = Pictures | 风格 = Style | 配色 = Colours
+做一支新品预告片 = Make a product teaser | 图片 = Pictures | 风格 = Style | 配色 = Colors
 
 白昼 = Day | 夜晚 = Night | 敬请期待 = Coming soon | 正式开幕 = Now open | 昨天 = Yesterday | 今天 = Today | 寻找 = Seek
 发现 = Find | 序章 = Prologue | 启程 = Departure | 上一站 = Last stop | 下一站 = Next stop | 第一章 = Chapter 1
@@ -73,7 +73,7 @@ FRESH EVERY DAY · 每日新鲜 · = FRESH EVERY DAY · MADE TODAY · | 灵感 =
 面面俱到 = From every side | 首页 = Home | 消息 = Messages | 我的 = Me | 搭建你的世界 = Build your world | 回声 = ECHO
 故事开始了 = Once upon a time | 千款模板 = A thousand templates | 山外有山 = Beyond the hills
 
-处理前 = Before | 处理后 = After | 深色模式 = Dark mode | 换上你的颜色 = Wear your colours | 晨间山谷 = Morning valley
+处理前 = Before | 处理后 = After | 深色模式 = Dark mode | 换上你的颜色 = Wear your colors | 晨间山谷 = Morning valley
 午后海湾 = Afternoon bay | 黄昏沙丘 = Evening dunes | 随你切换 = Switch as you like | 日 = Day | 周 = Week | 月 = Month
 海边小屋 = House by the sea | 无限画布 = Endless canvas | 草图 = Sketch | 成稿 = Final | 灵活 = Flexible | 多变 = Versatile
 自如 = Free | 旅行 = Travel | 摄影 = Photography | 周末去哪儿 = Weekend plans | 负责人 = Owner | 自动布局 = Auto layout
@@ -91,7 +91,7 @@ Plan 计划 = Plan | Build 构建 = Build | Ship 发布 = Ship | Grow 增长 = G
 项目申请书 = Project proposal | 你好呀 = Hello there | 匠心 = CRAFT | 手工打磨 · 始于 2019 = Made by hand · since 2019
 山水之间 = Hills and water | 雅集 = A gathering
 
-目标已锁定 = Target locked | 发现异常：请求超时 = Found: requests time out | 正在识别 = Recognising | 指标正常 = Figures normal
+目标已锁定 = Target locked | 发现异常：请求超时 = Found: requests time out | 正在识别 = Recognizing | 指标正常 = Figures normal
 趋势向好 = Trend is good | 需要关注 = Needs attention | 生成中 = Creating | 注意这里 = Look at this
 细节经得起放大 = Details that bear a closer look | 上线前检查 = Before the release | 依赖安全 = Safe packages | 单元测试 = Unit tests
 性能预算 = Speed budget | 无障碍 = Accessibility

@@ -88,7 +88,7 @@ const englishLabels = new Map(
     片段: "Piece",
     图片: "Picture",
     截图: "Screenshot",
-    强调色: "Accent colour",
+    强调色: "Accent color",
   }),
 );
 

@@ -36,7 +36,7 @@ export const wipes: MotionFamily = {
       }),
     ],
     [
-      style("circle-match-iris", "blush", "圆形光圈", ["圆孔从中心张开", "An iris opens from the centre"], {
+      style("circle-match-iris", "blush", "圆形光圈", ["圆孔从中心张开", "An iris opens from the center"], {
         items: ["寻找", "发现"],
         pictures: 2,
       }),
@@ -76,7 +76,7 @@ export const wipes: MotionFamily = {
         "gradient-transition",
         "plum",
         "渐变漫过",
-        ["柔和的色彩漫过画面再退去", "Soft colour floods the picture and recedes"],
+        ["柔和的色彩漫过画面再退去", "Soft color floods the picture and recedes"],
         { items: ["入梦", "醒来"], pictures: 2 },
       ),
     ],

@@ -67,7 +67,7 @@ export const diagrams: MotionFamily = {
         "stroke-segment-build",
         "paper",
         "线路搭建",
-        ["彩色线路一段段铺到各站", "Coloured routes are laid stop by stop"],
+        ["彩色线路一段段铺到各站", "Colored routes are laid stop by stop"],
         { items: ["想法", "原型", "内测", "上线"] },
       ),
     ],

@@ -28,7 +28,7 @@ export const depth: MotionFamily = {
         "carousel-coverflow",
         "carbon",
         "封面长廊",
-        ["封面带着倒影依次滑到正中", "Covers slide to the centre over their reflection"],
+        ["封面带着倒影依次滑到正中", "Covers slide to the center over their reflection"],
         { title: "本月歌单", pictures: 5 },
       ),
     ],

@@ -69,7 +69,7 @@ export const grid: MotionFamily = {
         "icon-field-colorize",
         "snow",
         "图标田上色",
-        ["灰色图标由中心向外染上颜色", "Grey icons take on colour from the centre outwards"],
+        ["灰色图标由中心向外染上颜色", "Gray icons take on color from the center outwards"],
         { title: "500+ 模板" },
       ),
       style("icon-flip-bloom", "plum", "图标绽放", ["图标翻转着绽成两圈花环", "Icons flip open into two rings"], {

@@ -19,7 +19,7 @@ export const signal: MotionFamily = {
         "glitch-cycle",
         "night",
         "故障换词",
-        ["词语在色散和撕裂中切换", "Words change through tears and colour splits"],
+        ["词语在色散和撕裂中切换", "Words change through tears and color splits"],
         { items: ["SYSTEM", "REBOOT", "ONLINE"] },
       ),
       style(

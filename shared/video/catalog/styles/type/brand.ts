@@ -35,7 +35,7 @@ export const brand: MotionFamily = {
         "brand-ink-open",
         "ember",
         "品牌色开场",
-        ["品牌色层层涌开，托出标志", "Brand colours well up around the logo"],
+        ["品牌色层层涌开，托出标志", "Brand colors well up around the logo"],
         { title: "晨光咖啡", logo: true },
       ),
     ],

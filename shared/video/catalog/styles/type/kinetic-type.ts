@@ -66,7 +66,7 @@ export const kineticType: MotionFamily = {
         "outline-word-fill",
         "ember",
         "描边填色",
-        ["层叠的空心字中，一行被颜色灌满", "One line in a stack of outlines fills with colour"],
+        ["层叠的空心字中，一行被颜色灌满", "One line in a stack of outlines fills with color"],
         { title: "全力以赴" },
       ),
     ],
@@ -100,7 +100,7 @@ export const kineticType: MotionFamily = {
         title: "智能，无处不在",
         subtitle: "Intelligence, everywhere",
       }),
-      style("karaoke-fill-sync", "plum", "歌词填色", ["文字像歌词一样逐行染色", "Lines fill with colour like lyrics"], {
+      style("karaoke-fill-sync", "plum", "歌词填色", ["文字像歌词一样逐行染色", "Lines fill with color like lyrics"], {
         items: ["把每一个想法", "都唱成作品", "让世界听见"],
       }),
     ],

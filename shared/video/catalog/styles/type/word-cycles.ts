@@ -89,7 +89,7 @@ export const wordCycles: MotionFamily = {
         "beat-step-list-theme-cycle",
         "night",
         "踩点清单",
-        ["高亮逐行下移，背景随之换色", "The highlight steps down and the colour follows"],
+        ["高亮逐行下移，背景随之换色", "The highlight steps down and the color follows"],
         { items: ["Plan 计划", "Build 构建", "Ship 发布", "Grow 增长"] },
       ),
     ],
