@@ -30,10 +30,6 @@ export const videoMembers = {
   ),
   /** What the thread's last confirmed video was made of. */
   videoCorvantaLastClip: request<[sessionId: string], ClipCustomizationSpec | null>("plugin:video-corvanta-last-clip"),
-  /** The scene of the thread's last finished video, if that had this recipe. */
-  videoCorvantaLastScene: request<[sessionId: string, recipeHash: string], string | null>(
-    "plugin:video-corvanta-last-scene",
-  ),
   /** Installs the render runtime if needed, and resolves when that has ended. */
   videoCorvantaPrepareRuntime: request<[], VideoRuntimeStatus>("plugin:video-corvanta-prepare-runtime"),
 };

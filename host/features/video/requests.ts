@@ -15,7 +15,6 @@ export function answerVideoRequests(door: RequestDoor, host: CorvantaBackendHost
     videoCorvantaPersistContext: host.confirmVideoSelection,
     videoCorvantaLastClip: (sessionId) =>
       host.videoCorvantaRenderAuthorityBySession.get(sessionId)?.clipCustomization ?? null,
-    videoCorvantaLastScene: (sessionId, recipeHash) => host.videoPrivateStore.lastScene(sessionId, recipeHash),
     videoCorvantaPrepareRuntime: host.videoRenderer.prepare,
   });
 }

@@ -21,7 +21,6 @@ function setUp() {
   const files = {
     "files/logo.png": "logo",
     "project/a.tsx": "a",
-    "project/src/Scene.tsx": "scene",
     "preview/index.html": "p",
     "1.mp4": "1",
     "2.mp4": "2",
@@ -72,9 +71,7 @@ test("an artifact resolves while its content is unchanged, also when the disk ha
   expect(statSync(file).mode & 0o777).toBe(0o600);
   writeFileSync(file, readFileSync(file, "utf8").replace(/"device":"\d+"/g, '"device":"0"'));
   expect((await store.resolveArtifact(project!.artifactId)).path).toBe(at("project"));
-  expect([await store.lastScene("task", "recipe"), await store.lastScene("task", "other")]).toEqual(["scene", null]);
   writeFileSync(at("project/a.tsx"), "b");
-  expect(await store.lastScene("task", "recipe")).toBeNull();
   await expect(store.resolveArtifact(project!.artifactId)).rejects.toThrow("Verified Video Corvanta artifact changed");
 });
 

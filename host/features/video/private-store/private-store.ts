@@ -1,6 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { readFile } from "node:fs/promises";
-import { join } from "node:path";
 import { assertIdentifier } from "../../../../shared/video/identifiers.ts";
 import type {
   VideoCorvantaArtifactKind,
@@ -8,7 +6,6 @@ import type {
   VideoCorvantaRetryOperation,
 } from "../../../../shared/video/render.ts";
 import { allowedRetryOperations, type RenderRegistration, type ResolvedMaterial } from "../files/artifacts.ts";
-import { SCENE_ENTRYPOINT } from "../scene/scene-records.ts";
 import { type BindRequest, bindAttachments, type FrozenBindings, resolveAttachments } from "./attachment-bindings.ts";
 import {
   isUnchanged,
@@ -115,17 +112,6 @@ export class VideoCorvantaPrivateStore {
         return { renderId, taskId, frozenEnvelopeHash, status, mp4ArtifactId: mp4.artifactId };
     }
     return undefined;
-  }
-
-  /** Null if the newest finished video has another recipe, or its project was changed since. */
-  async lastScene(taskId: string, recipeHash: string): Promise<string | null> {
-    const { renders } = await this.#file.read();
-    const render = renders.findLast((one) => one.taskId === taskId && one.status === "complete");
-    const project = render?.artifacts.find(({ kind }) => kind === "remotion_project");
-    if (render?.recipeHash !== recipeHash || !project?.path) return null;
-    // A file that is gone counts as changed.
-    if (!(await isUnchanged(project).catch(() => false))) return null;
-    return readFile(join(project.path, SCENE_ENTRYPOINT), "utf8");
   }
 
   async publicSnapshot() {

@@ -18,7 +18,6 @@ import {
   sceneAssetsOf,
 } from "./continuation-prompts.ts";
 import { coordinateVideoReelmarkFinalHandoff, type VideoReelmarkHandoffResult } from "./coordinate-handoff.ts";
-import { sceneToChange } from "./last-scene.ts";
 import type { Opening, VideoRoad } from "./road.ts";
 import { t } from "./texts.ts";
 import { buildVideoReelmarkVisibleContinuationPrompt } from "./visible-prompt.ts";
@@ -33,8 +32,7 @@ export async function completeVideoReelmarkSelection(
   if (!style) throw new Error(t("confirmAgain"));
   const frozen = freezeSelection(road, selection, style, await missingAttachments(road));
   const logoLook = await lookOfHeldLogo(road, frozen);
-  const own = await sceneSourceOf(style, { ...sceneAssetsOf(frozen), logoLook });
-  const source = own && sceneToChange(own, await lastSceneOf(road, frozen));
+  const source = await sceneSourceOf(style, { ...sceneAssetsOf(frozen), logoLook });
   if (road.opening !== opening) return;
 
   const result = await handOff(road, selection, frozen);
@@ -59,15 +57,6 @@ export async function completeVideoReelmarkSelection(
       generationProjectionHash: frozen.generation.projectionHash,
     },
   );
-}
-
-async function lastSceneOf(
-  { page }: VideoRoad,
-  { envelope, generation }: FrozenVideoCorvantaContext,
-): Promise<string | null> {
-  const { sessionId } = envelope.source;
-  // Without it, the clip begins with the style's own scene.
-  return sessionId ? page.api.videoCorvantaLastScene(sessionId, generation.recipeHash).catch(() => null) : null;
 }
 
 async function lookOfHeldLogo(

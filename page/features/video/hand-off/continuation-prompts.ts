@@ -55,7 +55,7 @@ export function buildVideoReelmarkContinuationPrompt(
     entries.length === 0 ? [] : [`${heading}:`, ...entries.map((entry) => `- ${entry}`)];
   const scene = implementationSource
     ? [
-        "The implementation source below shows the content of the confirmed request and passes the scene check. Pass it as compositionSource, changed only where the user asks for something that it doesn't do.",
+        "The implementation source below shows the content of the confirmed request and passes the scene check. Pass it as compositionSource, changed only where the user asks for something that it doesn't do. If the user changes a video that you have rendered in this chat, also make again what you had changed in its scene.",
         ...section("Scene rules", sceneRules),
         "Implementation source:",
         "```tsx",
