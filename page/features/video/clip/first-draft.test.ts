@@ -63,6 +63,8 @@ test.each<[wish: string, title: string, subtitle: string]>([
   ["title to Black Friday", "Black Friday", "一口入秋"],
   ["Change the title to „Größte Prägung“", "Größte Prägung", "一口入秋"],
   ["change the subtitle to Since 1998 and make it faster", "木禾咖啡", "Since 1998"],
+  ["Replace the title “木禾咖啡” with “Winter”, and 副标题从“一口入秋”改成“一口入冬”", "Winter", "一口入冬"],
+  ["标题改成更大的字体，subtitle to the bottom left", "木禾咖啡", "一口入秋"],
   ["标题改成红色，title to a dark blue, and the text is too small", "木禾咖啡", "一口入秋"],
   ["make it faster, in a darker blue for our Winter Sale", "木禾咖啡", "一口入秋"],
 ])("a finished clip takes over %s, and keeps its other texts", (wish, title, subtitle) => {

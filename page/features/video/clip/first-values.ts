@@ -84,16 +84,23 @@ function nameOfLogo(file: string): string {
 /** Between the name of a text and what it shall say from now on, but not how it shall look. */
 const BECOMES =
   "(?:改成|改为|换成|换为|变成|替换为|：|:|→|->| to| into| should (?:say|read))\\s*(?!(?:" +
-  "(?:the |a )?(?:(?:dark|light|bright)(?:er)? )?(?:white|black|red|blue|green|yellow|orange|purple|pink|gr[ae]y|gold|silver|bold|bigger|larger|smaller|left|right|top|bottom|cent(?:er|re))|" +
+  "(?:the |a )?(?:(?:dark|light|bright)(?:er)? )?(?:white|black|red|blue|green|yellow|orange|purple|pink|gr[ae]y|gold|silver|bold|uppercase|bigger|larger|smaller|(?:top |bottom )?(?:left|right)|top|bottom|middle|cent(?:er|re))|" +
+  "(?:be|more|something) [^,.]*|更[^，。]*|[中英]文|居中|[粗细斜楷宋黑]体|" +
   "[深浅亮暗大]?(?:[红橙黄绿青蓝紫粉白黑灰金银]色?|一[点些])" +
   ")(?:[，。,.!]| and |$))";
 
+/** The quoted words after the name of a text, past those that they shall replace. */
+const quotedAfter = (name: string) =>
+  rule(
+    name,
+    '[^「『【“„"《，。,.]{0,12}',
+    '(?:[「“„"][^」”“"]*[」”“"]\\s*(?:改成|改为|换成|换为|替换为|to|with|into)\\s*)?',
+    QUOTED,
+  );
+
 const changes = {
-  title: [
-    rule(HEADLINE, '[^「『【“„"《，。,.]{0,12}', QUOTED),
-    rule("(?:标题|片名|headline|title)", BECOMES, unquoted(40)),
-  ],
-  subtitle: [rule(SLOGAN, '[^「『【“„"《，。,.]{0,12}', QUOTED), rule(SLOGAN, BECOMES, unquoted(40))],
+  title: [quotedAfter(HEADLINE), rule("(?:标题|片名|headline|title)", BECOMES, unquoted(40))],
+  subtitle: [quotedAfter(SLOGAN), rule(SLOGAN, BECOMES, unquoted(40))],
 };
 
 /** Changes a clip that is there already in the texts that the wish names, and in no other. */
