@@ -259,14 +259,17 @@ export function DocParkLeftPillDeal({ t, c, title, items }: Clip) {
 }
 
 export function AttentionBounce({ t, c, title, logo }: Clip) {
-  const { w, h } = logoSize(logo, 240, 360);
+  const { w, h } = logoSize(logo, 240, 480);
+  const wider = w - 240;
   const y = 290 - Math.abs(wave(t * 2.1)) * 280 * (1 - span(t, 0.85, 0.95));
   return (
     <>
       <Box y={500} w={2600} h={1200} fill={halo(fade(c.accent, 0.45))} />
-      <Box y={290} w={1560} h={320} r={84} fill={fade(c.ink, 0.14)} line={fade(c.ink, 0.25)} lineWidth={3} />
-      {times(5, (i) => i !== 2 && <Icon n={i} x={spread(i, 5, 300)} y={290} w={230} fill={pick(BRIGHTS, i)} />)}
-      <Logo y={y} w={240} room={360} />
+      <Box y={290} w={1560 + wider} h={320} r={84} fill={fade(c.ink, 0.14)} line={fade(c.ink, 0.25)} lineWidth={3} />
+      {each([-2, -1, 1, 2], (i) => (
+        <Icon n={i + 2} x={i * 300 + (Math.sign(i) * wider) / 2} y={290} w={230} fill={pick(BRIGHTS, i + 2)} />
+      ))}
+      <Logo y={y} w={240} room={480} />
       <Dot x={w / 2 - 10} y={y - Math.max(75, h / 2 - 10)} w={90} fill="#FF4545">
         <Text size={56} color="white">
           1
