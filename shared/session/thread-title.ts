@@ -1,4 +1,5 @@
 import { displayNameForPath } from "../paths.ts";
+import { preparedSentence } from "../video/skill-prompt.ts";
 import type { RecentSessionSummary } from "./recent-session.ts";
 
 /** What stands for a title that would say nothing. */
@@ -17,7 +18,13 @@ export const threadTitle = (
 ): string =>
   title === `New task for ${displayNameForPath(workspacePath)}`
     ? newChat
-    : title.replace(/^\/[a-z][\w-]*\s+(?=\S)/i, "").replace(/^Prompt Corvanta(?= · )/, "Corvanta-Vidora");
+    : withoutPreparedWords(title).replace(/^Prompt Corvanta(?= · )/, "Corvanta-Vidora");
+
+/** Without the call of a skill, and the sentence with which all prompts for a clip begin. */
+function withoutPreparedWords(title: string): string {
+  const prompt = title.replace(/^\/[a-z][\w-]*\s+(?=\S)/i, "");
+  return prompt.replace(preparedSentence, "").trim() || prompt;
+}
 
 /** The title without the phrase of courtesy and the long path with which a first prompt often begins. */
 export function compactThreadTitle(title: string, { newChat, localDocument }: TitleWords): string {

@@ -7,6 +7,18 @@ export const isVideoSkillId = (id: string): boolean => id === VIDEO_SKILL_ID || 
 export const isExplicitVideoCorvantaPrompt = (prompt: string): boolean =>
   isVideoSkillId(/^\s*\/(\S+)/.exec(prompt)?.[1] ?? "");
 
+/** With which a confirmed selection waits in the composer, before what the user wants. */
+export const preparedSentences = {
+  chinese: { before: "请使用已选择的「", after: "」样式生成动画。", goal: "目标：" },
+  english: { before: "Create the animation with the selected “", after: "” style.", goal: " Goal: " },
+};
+
+export const preparedSentence = new RegExp(
+  Object.values(preparedSentences)
+    .map(({ before, after, goal }) => `^${before}.*?${after}(?:${goal})?`)
+    .join("|"),
+);
+
 /** A confirmed selection that waits in a thread's composer for the next send. */
 export interface VideoReelmarkPendingContinuation {
   sessionId: string;

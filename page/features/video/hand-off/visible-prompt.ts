@@ -1,20 +1,13 @@
 // The sentence with which a confirmed selection waits in the composer, and how a later opening reads it in the chat.
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import type { VideoReelmarkStyle } from "../../../../shared/video/catalog/style.ts";
-import { isExplicitVideoCorvantaPrompt } from "../../../../shared/video/skill-prompt.ts";
+import {
+  isExplicitVideoCorvantaPrompt,
+  preparedSentence,
+  preparedSentences,
+} from "../../../../shared/video/skill-prompt.ts";
 
 const ELLIPSIS = "...";
-
-const sentences = {
-  chinese: { before: "请使用已选择的「", after: "」样式生成动画。", goal: "目标：" },
-  english: { before: "Create the animation with the selected “", after: "” style.", goal: " Goal: " },
-};
-
-const preparedSentence = new RegExp(
-  Object.values(sentences)
-    .map(({ before, after, goal }) => `^${before}.*?${after}(?:${goal})?`)
-    .join("|"),
-);
 
 export const cut = (words: string, most: number): string =>
   words.length > most ? `${words.slice(0, most - ELLIPSIS.length).trimEnd()}${ELLIPSIS}` : words;
@@ -24,7 +17,7 @@ export function buildVideoReelmarkVisibleContinuationPrompt(
   { key, card: { title = key } }: VideoReelmarkStyle,
   locale = "en-US",
 ): string {
-  const { before, after, goal } = sentences[locale.toLowerCase().startsWith("zh") ? "chinese" : "english"];
+  const { before, after, goal } = preparedSentences[locale.toLowerCase().startsWith("zh") ? "chinese" : "english"];
   const shown = cut(oneLine(intent), 96);
   return cut(`${before}${title}${after}${shown && goal + shown}`, 180);
 }

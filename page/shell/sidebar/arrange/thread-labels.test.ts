@@ -31,6 +31,11 @@ test.each([
   ["/etc/hosts is empty", "/etc/hosts is empty"],
   ["New task for site", "新对话"],
   ["Prompt Corvanta · A cat", "Corvanta-Vidora · A cat"],
+  ["/clip-corvanta 请使用已选择的「品牌」样式生成动画。目标：新品片头", "新品片头"],
+  [
+    "/clip-corvanta Create the animation with the selected “Brand” style.",
+    "Create the animation with the selected “Brand” style.",
+  ],
 ])("the title %s reads %s", (title, shown) => {
   expect(threadTitle({ title, workspacePath: "/projects/site" })).toBe(shown);
 });
