@@ -36,12 +36,16 @@ const authorization = {
   },
 } as const;
 
-test("a deck's route is confirmed as the first line of its notes; a half-typed reply outlasts a new language", async () => {
+test("a deck's route is confirmed as the first line of its notes; a half-typed reply outlasts a look at another thread", async () => {
   const resolveApproval = vi.fn(async () => answer(null));
   const pptCorvanta = { stage: "delivery", outlineText: "" };
   await ask({ kind: "ppt_stage", pptCorvanta, editableText: "默认选择：image\n 简洁 " }, { resolveApproval });
   await page.getByLabelText("自定义输入").click();
   await userEvent.keyboard("maybe");
+  const { pendingApproval, approvalModalOpen, approvalModalIdentity } = state;
+  state.pendingApproval = null;
+  render();
+  Object.assign(state, { pendingApproval, approvalModalOpen, approvalModalIdentity });
   setLanguage("en-US");
   render();
   await expect.element(page.getByLabelText("Custom response")).toHaveValue("maybe");

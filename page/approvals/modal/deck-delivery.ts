@@ -1,5 +1,6 @@
 // The last stage of making a presentation: how the deck is to be produced.
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import { editIdIn } from "../../controls/kept-edits.ts";
 import {
   contentReviewExecutionActive,
   contentReviewIdentity,
@@ -53,7 +54,7 @@ export function appendPptDeliveryChoiceQuestion(
   // The host words its options in Chinese.
   const worded = currentLanguage() === "zh-CN" ? offered : own.filter(({ id }) => offered.some((one) => one.id === id));
   const routes = worded.length > 0 ? worded : own;
-  const identity = JSON.stringify([approval.sessionId, approval.id]);
+  const identity = editIdIn(approval.sessionId, approval.id);
   askQuestion(container, {
     key: JSON.stringify([identity, approval.ownershipRevision, currentLanguage(), routes]),
     identity,

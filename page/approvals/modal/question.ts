@@ -1,6 +1,7 @@
 // A question with numbered answers and a field for any other. Its state stays with its container from draw to draw.
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { keepText, keptText } from "../../controls/kept-edits.ts";
 import { defineTexts } from "../../texts/texts.ts";
 
 const t = defineTexts({
@@ -19,7 +20,7 @@ export type Answer = () => Promise<boolean>;
 export interface Question {
   /** A new key starts the question afresh and drops the outcome of an answer under way. */
   key: string;
-  /** A half-typed reply lasts as long as this stays. */
+  /** A half-typed reply is kept under it, also while another thread is viewed. */
   identity: string;
   text: string;
   options(submit: (answer: Answer) => void): (TemplateResult | null)[];
@@ -36,13 +37,8 @@ interface Asked {
 const asked = new WeakMap<HTMLElement, Asked>();
 
 export function askQuestion(container: HTMLElement, question: Question): void {
-  const earlier = asked.get(container);
-  if (earlier?.question.key === question.key) return;
-  const current: Asked = {
-    question,
-    reply: earlier?.question.identity === question.identity ? earlier.reply : "",
-    status: null,
-  };
+  if (asked.get(container)?.question.key === question.key) return;
+  const current: Asked = { question, reply: keptText(question.identity), status: null };
   asked.set(container, current);
 
   async function submit(answer: Answer): Promise<void> {
@@ -59,13 +55,18 @@ export function askQuestion(container: HTMLElement, question: Question): void {
     if (current.reply.trim() === "") return;
     void submit(async () => {
       const isTaken = await question.respond(current.reply.trim());
-      if (isTaken) current.reply = "";
+      if (isTaken) keepReply("");
       return isTaken;
     });
   }
 
+  function keepReply(reply: string): void {
+    current.reply = reply;
+    keepText(question.identity, reply);
+  }
+
   function type({ target }: Event): void {
-    current.reply = (target as HTMLInputElement).value;
+    keepReply((target as HTMLInputElement).value);
     draw();
   }
 

@@ -2,6 +2,7 @@
 import { html, nothing, render, type TemplateResult } from "lit-html";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isWecomAuthorizationUrl } from "../../../shared/wecom/authorization-url.ts";
+import { editIdIn } from "../../controls/kept-edits.ts";
 import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 import { askQuestion, questionOption } from "./question.ts";
 
@@ -86,7 +87,7 @@ export function appendWecomAuthorizationQuestion(
       <span>${t(isGuidance(address) ? "guidanceOption" : "authorizeOption")}</span><span aria-hidden="true">↗</span>`;
   askQuestion(container, {
     key: JSON.stringify([approval.id, url, currentLanguage()]),
-    identity: approval.id,
+    identity: editIdIn(approval.sessionId, approval.id),
     text: t(verificationOnly ? "askToVerify" : reauthorize || connectionRequired ? "askAgain" : "ask"),
     options: () => [
       url
