@@ -1,5 +1,7 @@
 // Names what a WeCom write sets, for its card.
 
+import { words } from "../text/words.ts";
+
 type Words = readonly [chinese: string, english: string];
 
 const names: Record<string, Words> = {
@@ -63,9 +65,8 @@ const names: Record<string, Words> = {
 };
 
 /** They only wrap what they hold. */
-const wrappers =
-  `items emails userid userids value timezone_id file_path id record_id field_id view_id page_id grid_data
-  values cell_value text`.split(/\s+/);
+const wrappers = words(`items emails userid userids value timezone_id file_path id record_id field_id view_id page_id
+  grid_data values cell_value text`);
 /** Below these, people have chosen the names. The values of a row have none. */
 const chosen = /(?<!\brows?(?:\[\d+\])?)\.(?:values|property)\.(.+)$/;
 
@@ -75,12 +76,12 @@ const inEnglish = new Map([...Object.values(names), ["是", "yes"], ["否", "no"
 export function wecomSettingName(path: string): string {
   const [, column] = chosen.exec(path) ?? [];
   const parts = path.replace(chosen, "").split(".");
-  const words = parts.flatMap((part) => {
+  const named = parts.flatMap((part) => {
     const [, name = part, number] = /^(\w+)\[(\d+)\]$/.exec(part) ?? [];
     const word = wrappers.includes(name) ? [] : [Object.hasOwn(names, name) ? names[name]![0] : name];
     return number ? [...word, `第 ${number} 项`] : word;
   });
-  return [...words, ...(column ? [`“${column}”`] : [])].join("·") || path;
+  return [...named, ...(column ? [`“${column}”`] : [])].join("·") || path;
 }
 
 export const wecomSettingValue = (value: unknown): string =>
@@ -89,6 +90,6 @@ export const wecomSettingValue = (value: unknown): string =>
 /** Takes settings as the card lists them. Values stay as they are. */
 export const wecomSettingsInEnglish = (settings: string): string =>
   settings.replace(/(^|；)([^：；]+)：(?:([是否])(?=；|$))?/g, (_, start, name: string, answer = "") => {
-    const words = name.split("·").map((word) => inEnglish.get(word) ?? word.replace(/^第 (\d+) 项$/, "item $1"));
-    return `${start && "; "}${words.join(" ")}: ${inEnglish.get(answer) ?? ""}`;
+    const english = name.split("·").map((word) => inEnglish.get(word) ?? word.replace(/^第 (\d+) 项$/, "item $1"));
+    return `${start && "; "}${english.join(" ")}: ${inEnglish.get(answer) ?? ""}`;
   });
