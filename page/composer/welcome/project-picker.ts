@@ -49,10 +49,12 @@ function toggle(): void {
 }
 
 function menu(chosen: string) {
-  const query = state.welcomeProjectPickerQuery.trim().toLocaleLowerCase();
-  const projects = sidebarProjects(true).filter(({ name, path }) =>
-    `${name} ${path}`.toLocaleLowerCase().includes(query),
-  );
+  const typed = state.welcomeProjectPickerQuery.trim();
+  const query = typed.toLocaleLowerCase();
+  // Enter takes the first one: "Site" and "site" can be two folders.
+  const projects = sidebarProjects(true)
+    .filter(({ name, path }) => `${name} ${path}`.toLocaleLowerCase().includes(query))
+    .sort((left, right) => Number(right.name === typed) - Number(left.name === typed));
   return html`<div id="welcome-project-picker-menu" class="menu" role="dialog" aria-label=${t("chooseProject")} @keydown=${handleKey}>
     <input
       type="search"
