@@ -124,6 +124,11 @@ test("a server that is away at the start is asked again by the next call, and by
 test.each([
   [refusal(400, "invalid_request", "Refused for own-key"), 400, "Refused for [redacted]"],
   [refusal(401, "expired", "The key own-key has expired."), 403, "Check CORVANTA_MODEL_KEY"],
+  [
+    { status: 200, body: 'data: {"error":"Refused for own-key"}\n\n' },
+    200,
+    'data: {"error":"Refused for [redacted]"}\n\n',
+  ],
 ])("a refusal comes through without the key, and never asks for the gateway's", async (answer, status, words) => {
   const server = await startPlainServer();
   const modelServer = connectModelServer(server.origin, "own-key");

@@ -114,6 +114,19 @@ export function connectModelServer(address: string, key = "", mediaModels: Media
     return { status: answer.status, headers: typeOf(answer), body: withoutKey(text, key) };
   }
 
+  /** Some servers refuse within the stream. A line is passed on once it is whole, or the key could be in two pieces. */
+  async function* withoutKeyInLines({ body }: Response): AsyncGenerator<string> {
+    const decoder = new TextDecoder();
+    let rest = "";
+    for await (const piece of body ?? []) {
+      const text = decoder.decode(piece, { stream: true });
+      const end = text.lastIndexOf("\n") + 1;
+      if (end > 0) yield withoutKey(rest + text.slice(0, end), key);
+      rest = end > 0 ? text.slice(end) : rest + text;
+    }
+    yield withoutKey(rest, key);
+  }
+
   return {
     listModels,
     ...mediaModels,
@@ -129,7 +142,7 @@ export function connectModelServer(address: string, key = "", mediaModels: Media
       if (!answer.ok) return deliver(response, passedRefusal(answer, await answer.text()));
       response.writeHead(answer.status, typeOf(answer));
       // When either side breaks off, the pipeline ends the other, which is all that there is to tell.
-      await pipeline(answer.body ?? [], response).catch(() => {});
+      await pipeline(withoutKeyInLines(answer), response).catch(() => {});
     },
   };
 }
