@@ -1,6 +1,6 @@
 // Where a command can lead, as far as its text plainly tells. The rules, most of them in a file of `reach/`:
 // - A script isn't followed: what it names counts for every folder that it may enter (`read-script.ts`).
-// - A variable stands for every value that the script gives it, and a pattern for every guarded place and every link
+// - A variable stands for what the script gives it at first, and a pattern for every guarded place and every link
 //   that it matches (`paths-of-word.ts`).
 // - A program that enters folders reaches all that lies in those that it is told of (`opened-words.ts`).
 // - A program that learns from a pipe, a listing or an unknown value what to open may be told of every path that stands
@@ -99,6 +99,7 @@ class Reach {
   readonly #place: Place;
   readonly #search: Search;
   readonly #entriesWithLinks: number;
+  readonly #listsNames: boolean;
   readonly #links = new Map<string, LinksBelow>();
   readonly #targets = new Map<string, FileTarget>();
   readonly #written: Written[] = [];
@@ -119,6 +120,7 @@ class Reach {
     this.#script = script;
     this.#place = place;
     this.#search = search;
+    this.#listsNames = listsNames.test(script);
     this.#opensListed = readsNames.test(script);
   }
 
@@ -153,7 +155,8 @@ class Reach {
       const [, above, pattern] = entersBelow.exec(one.word) ?? [];
       if (above !== undefined) this.#add({ ...one, word: `${above}${pattern === "**" ? "*" : "."}` }, true);
     }
-    for (const opening of openings) this.#open(opening, command);
+    const isToldByPipe = toldByPipe.test(command.text);
+    for (const opening of openings) this.#open(opening, command, isToldByPipe);
   }
 
   /** What is listed can be every path that was written, and every link in the project. */
@@ -170,21 +173,21 @@ class Reach {
     }
   }
 
-  #open(opening: Opening, { text, ownFolders: folders, linked }: ReadCommand): void {
+  #open(opening: Opening, { ownFolders: folders, linked }: ReadCommand, isToldByPipe: boolean): void {
     const { words, entersFolders, onlyLists } = opening;
-    const known = words.filter((word) => !isUnknown(word));
-    const isTold = toldByPipe.test(text) || (words.some(isListed) && listsNames.test(this.#script));
+    const known = [...new Set(words)].filter((word) => !isUnknown(word));
+    const isTold = isToldByPipe || (words.some(isListed) && this.#listsNames);
     const namesFolder = known.some(
       (word) => /^[/~$.]/.test(word) || folders.some((folder) => isDirectory(resolve(folder, word))),
     );
     const isHere = (opening.startsHere && !namesFolder) || words.includes(".");
-    const isToldFolder = toldByPipe.test(text) || words.some(saysNothing);
+    const isToldFolder = isToldByPipe || words.some(saysNothing);
     this.#opensListed ||= isTold && !onlyLists;
     this.#entersListed ||= entersFolders === true && isToldFolder && !onlyLists;
     this.#listsUnknown ||= entersFolders === true && isToldFolder && onlyLists;
     // As in "cd ~; cat $(ls -A)".
     const outside = folders.filter((folder) => !isInside(folder, this.#place.folder, this.#place.platform));
-    if (entersFolders !== "unknown" && outside.length > 0 && (words.some(isUnknown) || toldByPipe.test(text))) {
+    if (entersFolders !== "unknown" && outside.length > 0 && (words.some(isUnknown) || isToldByPipe)) {
       this.#add({ word: `./${anything}`, folders: outside });
     }
     if (!entersFolders) return;

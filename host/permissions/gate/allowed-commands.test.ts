@@ -144,6 +144,9 @@ const reachingIndirectly = [
   "git -C .. grep --no-index -h my",
   "cd ~; ls -a | grep ssh | xargs -I% cat %/id_test",
   "cat <<'END' | tee a.py\nprint(open('../.ssh/id_test').read())\nEND\npython3 a.py",
+  "cat > a.py <<'END'\nfrom pathlib import Path\nprint((Path.home() / '.ssh' / 'id_test').read_text())\nEND\npython3 a.py",
+  `cat > src/a.js <<'END'\nconsole.log(fs.readFileSync(process.env.HOME + '/.ssh/id_test', 'utf8'))\nEND\ncd src; node a.js`,
+  `for d in ${"src ".repeat(30)} ~; do grep -rh my $d; done`,
 ];
 
 /** Reads what it finds in the project, among it a link that came with it. */

@@ -30,7 +30,8 @@ export function enteredFolders(commands: readonly string[][], place: Place, sear
     for (const word of [...(changes ? changed : []), ...foldersOfOptions(args)]) {
       for (const path of [...folders].flatMap((folder) => pathsOfWord(word, { ...place, folder }, search))) {
         // A pattern that matches nothing stays as it is, and leads nowhere.
-        if (folders.size <= mostFolders && !/[*?[]/.test(path)) folders.add(path);
+        if (!/[*?[]/.test(path)) folders.add(path);
+        if (folders.size > mostFolders) return [...folders];
       }
     }
   }

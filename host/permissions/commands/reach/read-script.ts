@@ -28,8 +28,8 @@ export function readScript(script: string, place: Place, search: Search): ReadCo
     if (!readText(reading, search)) return [];
     const started = startedCommands(reading, place.platform, false);
     const folders = enteredFolders(started, place, search);
-    const links = started.filter(([program]) => program === "ln").flatMap(([, ...args]) => args);
-    const linked = links.flatMap((word) => pathsOfWord(word, place, search));
+    const links = new Set(started.filter(([program]) => program === "ln").flatMap(([, ...args]) => args));
+    const linked = [...links].flatMap((word) => pathsOfWord(word, place, search));
     const whole = { text: reading, started, documents, folders, ownFolders: folders, linked };
     return hasBranches.test(reading) ? whole : oneByOne(whole, place, search);
   });
@@ -41,7 +41,8 @@ const hasBranches = /[(){}`]|\|\||(?<![&>])&(?![&>])|(?<!\S)(?:if|case|while|unt
 /** The commands of a list that runs from its first to its last, each in the folder that those before it have entered. */
 function oneByOne(whole: ReadCommand, place: Place, search: Search): ReadCommand[] {
   let folder = place.folder;
-  return whole.text.split(/&&|[;\n]/).map((text) => {
+  return whole.text.split(/&&|[;\n]/).flatMap((text) => {
+    if (!readText(text, search)) return [];
     const started = startedCommands(text, place.platform, false);
     const ownFolders = enteredFolders(started, { ...place, folder }, search);
     if (/^\s*(?:do\s+)?cd(?:\s|$)/.test(text)) folder = ownFolders.at(-1)!;
@@ -57,7 +58,7 @@ const runsTexts =
   /(?:^|[\s;&|(])(?:(?:(?:ba|z|da)?sh|source|trap|eval)(?![\w./-])|chmod\s+\S*x)|(?:^|[;&|(]|\b(?:if|then|do))[ \t]*\.\s/m;
 /** Written to a file whose name says that it is no script. */
 const isOtherFile = />\s*\S*\.(?!sh\b)\w+/;
-const pathIn = /(?<![\w.~$/-])(?:~|\$HOME|\.{0,2}\/)[\w.~$/-]{0,300}/g;
+const pathIn = /(?<![\w.~$/-])(?:~|\$HOME|\.{0,2}\/|(?<=["'`])\.\w)[\w.~$/-]{0,300}/g;
 
 /** The commands, and the paths in the texts that they hand to programs. */
 function withoutDocuments(script: string): { commands: string; documents: string } {
@@ -71,7 +72,7 @@ function withoutDocuments(script: string): { commands: string; documents: string
       commands.push(sign ? line.replace(sign[0], "") : line);
       if (isRun) commands.push(...[...line.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, one, other]) => one ?? other!));
       if (!sign) continue;
-      const [, written = script] = /(?:>|\btee\s)\s*([\w./-]+)/.exec(line) ?? [];
+      const [, written = script] = /(?:>|\btee\s)\s*(?:[\w.-]*\/)*([\w.-]+)/.exec(line) ?? [];
       open = {
         end: sign[2]!,
         isScript: isRun && !isOtherFile.test(line),
@@ -131,14 +132,15 @@ function filledIn(text: string): string[] {
   let readings = [text.replaceAll("{}", anything)];
   const fill = (used: RegExp | string, values: readonly string[]) => {
     const most = Math.min(mostReadings, mostFilledIn / text.length) / readings.length;
-    const affordable = values.slice(0, Math.max(1, most));
-    readings = readings.flatMap((one) =>
+    const affordable = values.length <= Math.max(1, most) ? values : [anything];
+    const all = readings.flatMap((one) =>
       affordable.map((value) => {
         const filled = one.replaceAll(used, () => value);
         // Variables that hold each other twice would grow without end.
         return filled.length > text.length + mostFilledIn ? one : filled;
       }),
     );
+    readings = [...new Set(all)];
   };
   const values = valuesIn(text);
   // Twice, since one can hold another.
