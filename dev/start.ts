@@ -80,14 +80,14 @@ removeTracesOfStart(process.env, checkout, nodeEnvironment);
 // The map's script comes from one address whoever pays for its key, so the stand-in answers there.
 if (process.env.CORVANTA_PRACTICE === "1") (await import("./map/serve-sdk.ts")).serveStandInMap(desktop.schemes);
 const practice = process.env.CORVANTA_PRACTICE_UPDATE ? await import("./releases/practice-update.ts") : undefined;
-await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
+const host = await startShell((await practice?.withPracticeUpdate(desktop)) ?? desktop, {
   localAppRoot: data.localAppRoot,
   builtFolder,
   standIns: createStandIns(practiceServices, data.localAppRoot, process.env),
 }).catch(giveUpOnFullDisk);
 console.log(`Corvanta is open${hidden ? ", hidden" : ""}. Its data lies in ${data.localAppRoot}`);
 if (absence) {
-  const isEnglish = desktop.application.locale.startsWith("en");
+  const isEnglish = host?.preferences.language === "en-US";
   await desktop.dialogs.ask({
     title: isEnglish ? "Your model server doesn't answer" : "你的模型服务器没有响应",
     message: isEnglish

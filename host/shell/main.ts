@@ -60,10 +60,10 @@ export interface ShellOptions {
   standIns?: StandIns;
 }
 
-/** Starts the application on a desktop; returns false when an earlier start on the same data has taken over. */
-export async function startShell(desktop: DesktopRuntime, options: ShellOptions): Promise<boolean> {
+/** Starts the application on a desktop; returns null when an earlier start on the same data has taken over. */
+export async function startShell(desktop: DesktopRuntime, options: ShellOptions): Promise<CorvantaBackendHost | null> {
   const { application } = desktop;
-  if (!(await application.claimSingleInstance())) return false;
+  if (!(await application.claimSingleInstance())) return null;
 
   if (!application.packaged) useGatewayOrigin(process.env.CORVANTA_GATEWAY_ORIGIN);
   const platform = hostPlatform();
@@ -263,5 +263,5 @@ export async function startShell(desktop: DesktopRuntime, options: ShellOptions)
   tellOfUnwritableFolders(desktop, host, localRoot)
     .then(() => tellOfDamagedFiles(desktop, host))
     .catch((error) => writeDebugLog(`The notice of damaged files failed: ${error}`));
-  return true;
+  return host;
 }
