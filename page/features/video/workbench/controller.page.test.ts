@@ -270,6 +270,9 @@ test("a clip that is being filled in outlives a reload and its closing, and ends
   const panel = open({}, { initialIntent: "", context: envelopeFor("") });
   await expect.element(field("标题")).toHaveValue("木禾");
   await expect.element(field("副标题")).toHaveValue("");
+  await button("重选镜头").click();
+  await confirm("slow-push-in");
+  await expect.element(field("标题")).toHaveValue("木禾");
   await button("返回插件列表").click();
   panel.open({ source: "direct", context: envelopeFor("") });
   await expect.element(field("标题")).toHaveValue("木禾");

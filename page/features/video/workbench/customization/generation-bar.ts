@@ -3,7 +3,7 @@ import { icon } from "../../../../controls/icon.ts";
 import { currentLanguage } from "../../../../texts/texts.ts";
 import type { ClipCustomizationDraft } from "../../clip/draft.ts";
 import { videoReelmarkProviderGenerationGate, videoReelmarkRuntimeGenerationGate } from "../../clip/gates.ts";
-import { remainingSamples } from "../../clip/samples/samples.ts";
+import { remainingSamples, samplesOf } from "../../clip/samples/samples.ts";
 import { t as handOffText } from "../../hand-off/texts.ts";
 import { renewEvidence } from "../envelope-edits.ts";
 import type { Workbench } from "../panel-state.ts";
@@ -31,6 +31,11 @@ export function generationBar(
   const problem = state.failure || obstacle;
   const asks = state.asksAboutSamples && !problem;
   function back(): void {
+    const rules = schemaOf(style).fields;
+    // The texts of a clip that is gone on with, or changed, go along to another shot like those typed just now.
+    for (const [index, field] of state.lastClip ? draft.fields.entries() : [])
+      if (field.kind === "text" && !samplesOf(rules[index]!).has(field.value))
+        state.editedFields.set(field.fieldId, field);
     state.preflight = false;
     workbench.draw();
   }
