@@ -43,9 +43,9 @@ export const t = defineTexts({
     "zh-CN": "，跳过 {count} 行：{problems}",
     "en-US": "; lines skipped: {count} – {problems}",
   },
-  header: { "zh-CN": "第 {lines} 行的表头不完整", "en-US": "the header in line {lines} is incomplete" },
-  company: { "zh-CN": "第 {lines} 行没有公司名称", "en-US": "no company in {lines}" },
-  tierProblem: { "zh-CN": "第 {lines} 行的分级不是 A、B 或 C", "en-US": "a tier other than A, B or C in {lines}" },
+  header: { "zh-CN": "第 {lines} 行的表头不完整", "en-US": "incomplete header: {lines}" },
+  company: { "zh-CN": "第 {lines} 行没有公司名称", "en-US": "no company: {lines}" },
+  tierProblem: { "zh-CN": "第 {lines} 行的分级不是 A、B 或 C", "en-US": "tier other than A, B or C: {lines}" },
   problemSeparator: { "zh-CN": "；", "en-US": "; " },
   nothingImported: {
     "zh-CN": "。名册没有变化：表头需有「公司」和「分级」两列，分级填 A、B 或 C。",
