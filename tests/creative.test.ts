@@ -37,6 +37,11 @@ async function dragOn(canvas: string, from: [number, number], to: [number, numbe
   await page.mouse.up();
 }
 
+async function reloadAsks(): Promise<void> {
+  await page.keyboard.press("ControlOrMeta+R");
+  await page.getByRole("dialog").getByRole("button", { name: "返回" }).click();
+}
+
 test("a sheet of game assets is generated, cut up, freed of its background, laid out and downloaded", async () => {
   await openApp(page, /Game-UI/);
   await page.selectOption("#game-ui-template", "game-landscape");
@@ -50,6 +55,7 @@ test("a sheet of game assets is generated, cut up, freed of its background, laid
   // The badge with the star: the sheet is square, and lies in the middle of the wider canvas.
   const [left, top, right, bottom] = [0.26, 0.72, 0.37, 0.95];
   await dragOn("#game-ui-slicer-canvas", [left, top], [right, bottom]);
+  await reloadAsks();
   await page.click("#game-ui-slicer-export-all");
   await page.getByRole("button", { name: "生成透明版" }).click();
   await textIs("#game-ui-status", "已生成透明版：slice-1");
@@ -70,9 +76,7 @@ test("a sheet of game assets is generated, cut up, freed of its background, laid
   await page.getByRole("button", { name: "工作台", exact: true }).click();
   await expect(download(() => page.click("#game-ui-workbench-download-all"))).resolves.toMatchObject({ name });
 
-  // A reload would lose what was cut out.
-  await page.keyboard.press("ControlOrMeta+R");
-  await page.getByRole("dialog").getByRole("button", { name: "返回" }).click();
+  await reloadAsks();
 });
 
 test("of many ticked assets every one reaches the downloads", async () => {

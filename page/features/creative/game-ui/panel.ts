@@ -31,8 +31,15 @@ export function mount(root: HTMLElement, page: Services): Panel {
     void selectReferenceFromFiles(gameUi, files);
   });
 
+  function report(): void {
+    const { sliceAssets, slicer, workbench } = gameUi;
+    reportUnsaved([sliceAssets, slicer?.getBoxes(), workbench?.getItems()].some((made) => made?.length));
+  }
+  // Boxes are drawn without the panel.
+  root.addEventListener("click", report);
+
   function renderPanel(): void {
-    reportUnsaved(gameUi.sliceAssets.length > 0 || Boolean(gameUi.workbench?.getItems().length));
+    report();
     render(
       [head(page), galleryView(gameUi, () => picker.click()), slicerView(gameUi), boardView(gameUi), picker],
       root,
