@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import { openSecondarySurface } from "../chrome/navigation.ts";
 import { el } from "../elements.ts";
@@ -72,6 +73,36 @@ test.each([true, false])("a folder opened over the settings gets the next keys (
   openSecondarySurface("settings");
   await handleOpenWorkspace();
   expect([state.activeSecondarySurface, document.activeElement]).toEqual(["none", el.composer]);
+});
+
+test("what is typed before the folder dialog stands reaches the dialog, not the composer", async () => {
+  const dialog = document.createElement("dialog");
+  const opened = Promise.withResolvers<void>();
+  const closed = Promise.withResolvers<void>();
+  const heard: string[] = [];
+  const hear = ({ key }: KeyboardEvent) => void heard.push(key);
+  onTestFinished(() => {
+    removeEventListener("keydown", hear, true);
+    dialog.remove();
+  });
+  openPage({
+    async openWorkspacePicker() {
+      await opened.promise;
+      addEventListener("keydown", hear, true);
+      document.documentElement.append(dialog);
+      dialog.showModal();
+      await closed.promise;
+      return { cancelled: true };
+    },
+  });
+  el.composer.focus();
+  const choice = handleOpenWorkspace();
+  await userEvent.keyboard("/a{Enter}");
+  expect([el.composer.textContent, heard]).toEqual(["", []]);
+  opened.resolve();
+  await expect.poll(() => heard).toEqual(["/", "a", "Enter"]);
+  closed.resolve();
+  await choice;
 });
 
 test("a refresh for the thread that the user has left doesn't bring it back", async () => {

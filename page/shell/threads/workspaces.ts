@@ -1,3 +1,4 @@
+import type { WorkspaceChoice } from "../../../bridge/channels/workspace.ts";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { t } from "../../texts/shell-texts.ts";
@@ -5,6 +6,7 @@ import { afterLeavingPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
+import { isWorkbenchCovered } from "../modals.ts";
 import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { draftWorkspacePath } from "../selectors.ts";
@@ -16,13 +18,39 @@ import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { loadSessionsForEnumeration } from "./session-reads.ts";
 
+/** What is typed before the dialog stands is meant for it, and is pressed there again. */
+async function pickFolder(options?: { register: boolean }): Promise<WorkspaceChoice> {
+  const typed: string[] = [];
+  function hold(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, altKey } = event;
+    if ((key.length > 1 && key !== "Enter") || ctrlKey || metaKey || altKey) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    typed.push(key);
+  }
+  const dialogs = new MutationObserver(() => isWorkbenchCovered() && release());
+  function release(): void {
+    dialogs.disconnect();
+    removeEventListener("keydown", hold, true);
+    if (!isWorkbenchCovered()) return;
+    for (const key of typed.splice(0)) dispatchEvent(new KeyboardEvent("keydown", { key, cancelable: true }));
+  }
+  addEventListener("keydown", hold, true);
+  dialogs.observe(document.documentElement, { childList: true });
+  try {
+    return await corvantaApi.openWorkspacePicker(options);
+  } finally {
+    release();
+  }
+}
+
 /** Lets the user pick a folder: on the welcome surface for the new thread, elsewhere as the active project. */
 export async function handleOpenWorkspace(): Promise<void> {
   generations.mediaContinuationNavigationRevision++;
   if (state.welcomeThreadPending && state.activeView === "workbench") return handleWelcomeProjectBrowse();
   sessionOpenGuard.invalidate();
   try {
-    const choice = await corvantaApi.openWorkspacePicker();
+    const choice = await pickFolder();
     if (choice.cancelled) return;
     leaveWorkspaceFor(choice.project.path);
     updateProjectMeta(choice.project.path, { removed: false });
@@ -41,7 +69,7 @@ export async function handleOpenWorkspace(): Promise<void> {
 export async function handleWelcomeProjectBrowse(): Promise<void> {
   state.welcomeProjectPickerOpen = false;
   try {
-    const choice = await corvantaApi.openWorkspacePicker({ register: false });
+    const choice = await pickFolder({ register: false });
     if (!choice.cancelled) handleWelcomeProjectSelection(choice.project.path);
   } catch (error) {
     setRuntimeError("Failed to select a project for the new session", error);
@@ -99,7 +127,7 @@ export async function handleCreateTask(workspacePath: string): Promise<void> {
 /** Starts a thread in the folder that the user picks next; the host's active project stays. */
 export function handleBrowseWorkspaceForNewThread(): Promise<void> {
   return startThreadIn(async () => {
-    const choice = await corvantaApi.openWorkspacePicker({ register: false });
+    const choice = await pickFolder({ register: false });
     return choice.cancelled ? null : choice.project.path;
   });
 }

@@ -5,6 +5,7 @@ import { isWorkbenchCovered } from "../../modals.ts";
 import { render } from "../../render.ts";
 import type { ImageLightbox } from "../../state/conversation.ts";
 import { state } from "../../state.ts";
+import { handleOpenWorkspace } from "../../threads/workspaces.ts";
 import { neighbours } from "../neighbours.ts";
 import { closeCommandPalette, openCommandPalette } from "../palette/command-palette.ts";
 import { closeTopmost } from "./escape.ts";
@@ -47,6 +48,8 @@ function actionFor(event: KeyboardEvent): (() => void) | undefined {
   if (isMac && !metaKey && target instanceof Element && isTextField(target)) return;
   if (key === "k") return state.commandPaletteOpen ? closeCommandPalette : openCommandPalette;
   if (key === "f" && shiftKey) return openThreadSearch;
+  // The application menu would act by way of the host, and the next keys would be quicker.
+  if (key === "o" && !shiftKey && !altKey) return () => void handleOpenWorkspace();
 }
 
 /** Such dialogs and menus go with the key's own effect, which must stay. */
