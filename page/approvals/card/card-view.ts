@@ -101,7 +101,7 @@ function overwriteView({ path, diff, changedMeanwhile }: Overwrite): TemplateRes
 /** A link can give any file a harmless name, so what it leads to comes first. */
 function editView({ path, leadsTo, diff, lines }: EditedFile): TemplateResult {
   return html`<section class="permission-overwrite">
-    <p>${t("target.edit")} <code>${visibleName([...leadsTo, path].join(" ← "))}</code> ${lines && html`<span>${linesLabel(lines)}</span>`}</p>
+    <p>${t("target.edit")} <code>${visibleName([...leadsTo, path].join(" ← "))}</code> ${lines ? html`<span>${linesLabel(lines)}</span>` : nothing}</p>
     <pre class="diff" tabindex="0">${longDiff(diff)}</pre>
   </section>`;
 }

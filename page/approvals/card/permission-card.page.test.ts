@@ -295,6 +295,9 @@ test("the edits of a file are one diff, with the lines around where the host cou
   const diff = "@@ -1,2 +1,2 @@\n around\n-price\n+cost";
   show({ approval: editing(edits, { edits: { "/home/work/a.js": { lines: 40, diff } } }) });
   expect([shownDiff(), root.textContent]).toEqual([diff, expect.stringContaining("40 行")]);
+  // Only the last line's end changes.
+  show({ approval: editing(edits, { edits: { "/home/work/a.js": { lines: 0, diff } } }) });
+  expect(root.querySelector(".permission-edits p")?.textContent).toMatch(/a\.js\s*$/);
 });
 
 test.each([
@@ -303,6 +306,12 @@ test.each([
   ["a line end", "one\r\ntwo", "one\ntwo", "-one␍\n+one\n two"],
   ["the last line end", "one\n", "one", " one\n-"],
   ["a character without a look", "one", "o\u200bne", "-one\n+o⟨U+200B⟩ne"],
+  [
+    "a joiner in a Latin word, but none in an emoji",
+    "one",
+    "o\u200dn \u{1f469}\u200d\u{1f4bb}",
+    "-one\n+o⟨U+200D⟩n \u{1f469}\u200d\u{1f4bb}",
+  ],
   ["nothing but indentation", "one two", "  one two", "-one two\n+  one two"],
 ])("an edit that changes %s can be seen", (_, old_string, new_string, diff) => {
   show({ approval: editing([{ old_string, new_string }]) });

@@ -22,8 +22,8 @@ function withHiddenCharactersShown(text: string): string {
   return text.replace(/(?![\t\n]|\r\n)[\p{Cc}\p{Bidi_Control}\p{Zl}\p{Zp}]/gu, codePointMark);
 }
 
-/** What is drawn as nothing, but for the joiners and selectors of emoji and scripts. */
-const unseen = /(?!\u200c|\u200d|[\ufe00-\ufe0f])\p{Default_Ignorable_Code_Point}/u;
+/** What is drawn as nothing, but for the joiners and selectors of emoji and scripts, which no Latin letter needs. */
+const unseen = /(?!(?<![A-Za-z_])(?:\u200c|\u200d|[\ufe00-\ufe0f]))\p{Default_Ignorable_Code_Point}/u;
 const anyBlank = new RegExp(blank, "gu");
 const blankAtEnd = new RegExp(`[^\\S\\n]+$|${unseen.source}`, "gu");
 const blankMarks: Record<string, string> = { " ": "·", "\t": "→\t", "\r": "␍" };
