@@ -72,13 +72,17 @@ test("closing a shot that was opened from the overview saves it and leads back t
 });
 
 test("a shot that was removed by mistake comes back to its place, with its text and the take in the cut", async () => {
-  openShot({});
+  openShot({}, { onReviseShot: vi.fn() });
   const { canvas, host } = open;
+  canvas.guide.replay("reviseShot");
   const clips = [{ shotId: "shot-1", takeId: "chosen", startFrame: 0, durationFrames: 150, endFrame: 150 }];
   Object.assign(canvas.draft!.timeline, { clips });
   await userEvent.click(find("[data-professional-remove-shot]"));
   await canvas.save();
-  expect(host.project.episodes[0]!.shotIds).toEqual([]);
+  expect([host.project.episodes[0]!.shotIds, document.querySelector("[data-drama-professional-guide]")]).toEqual([
+    [],
+    null,
+  ]);
   canvas.draft!.timeline.clips = [];
   await page.getByRole("button", { name: "撤销" }).click();
   await canvas.save();

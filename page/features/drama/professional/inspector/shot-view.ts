@@ -171,6 +171,7 @@ function remove(canvas: ProfessionalCanvas, shotId: string): void {
   const place = episode.shotIds.indexOf(shotId);
   const clips = draft.timeline.clips?.filter((clip) => clip.shotId === shotId) ?? [];
   const text = t("removed", { number: shotNumber(episode, shotId) });
+  canvas.guide.dismiss();
   removeShot(draft, episode, shotId);
   canvas.changed();
   canvas.select(undefined);
