@@ -139,6 +139,29 @@ test("one key takes back texts and pictures in the order in which they were chan
   await expect.poll(() => panel.saves[0]?.html).toMatch(/<h1>A1<.*<img src="data:image\/png;/s);
 });
 
+test.each([
+  [
+    "hearing",
+    `Event.prototype.stopImmediatePropagation = () => {};
+     addEventListener("message", ({ data }) => press(data.token));`,
+  ],
+  [
+    "reading",
+    `const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, "data");
+     Object.defineProperty(MessageEvent.prototype, "data", { get() { press(get.call(this).token); return get.call(this); } });`,
+  ],
+])("a page can't save itself by %s what the panel tells the editor", async (_, script) => {
+  const press = `const press = (token) => {
+    parent.postMessage({ token, type: "changed", index: 0, text: "forged" }, "*");
+    parent.postMessage({ token, type: "key", key: "s", ctrlKey: true }, "*");
+  };`;
+  const panel = openStudio({ "/site/a.html": `${typingPage("A")}<script>${press}${script}</script>` });
+  panel.show?.();
+  await startChanging(panel);
+  await expect.poll(shown).toBe("A1");
+  expect(panel.saves).toEqual([]);
+});
+
 test("a slow earlier file, a missing one and one of another kind don't disturb the page that is shown", async () => {
   const slow = Promise.withResolvers<string>();
   const panel = openStudio({ "/slow.html": slow.promise, "/empty.html": "<hr>" });

@@ -19,6 +19,12 @@ export interface EditorFunctions {
 export function runEditor({ token, sourceTexts, style }: EditorSetup, use: EditorFunctions): void {
   // A script of the page may declare a `parent` of its own.
   const panel = parent;
+  // With the token, or by passing any key off as another, a script could save the page, which may run a build.
+  const { apply } = Reflect;
+  const { stopImmediatePropagation } = Event.prototype;
+  for (const name of ["data", "source"]) Object.defineProperty(MessageEvent.prototype, name, { configurable: false });
+  for (const name of ["key", "ctrlKey", "metaKey"])
+    Object.defineProperty(KeyboardEvent.prototype, name, { configurable: false });
   const report = (message: EditorReport) => panel.postMessage({ ...message, token }, "*");
   const texts = use.createTextEditor(sourceTexts, (index, text) => report({ type: "changed", index, text }));
   const sheet = Object.assign(document.createElement("style"), { textContent: style });
@@ -84,7 +90,7 @@ export function runEditor({ token, sourceTexts, style }: EditorSetup, use: Edito
   );
   addEventListener("message", (event) => {
     if (event.source !== panel || event.data?.token !== token) return;
-    event.stopImmediatePropagation();
+    apply(stopImmediatePropagation, event, []);
     obey(event.data);
   });
   addEventListener("scroll", () => editing && report({ type: "context-hide" }), { capture: true, passive: true });
