@@ -16,13 +16,20 @@ const sceneOf = (body: string) => `import { useCurrentFrame } from "remotion";
 /** Reports progress after six frames, and is far from its end then. */
 const LONG_CLIP: TrialClip = { source: sceneOf("<h1>{frame}{clipCustomization.styleKey}</h1>"), frames: 600 };
 
+const { TMPDIR } = process.env;
+
 beforeAll(async () => {
   // Longer than the path of a socket may be.
   process.env.TMPDIR = join(trial.folder, "temporary files ".repeat(5));
   mkdirSync(process.env.TMPDIR);
   expect(await trial.renderer.prepare(), trial.faults.join()).toBe("ready");
 }, SLOW);
-afterAll(() => trial.close());
+afterAll(() => {
+  // Other files run in the same process.
+  if (TMPDIR === undefined) delete process.env.TMPDIR;
+  else process.env.TMPDIR = TMPDIR;
+  trial.close();
+});
 
 const processes = () =>
   [
