@@ -124,8 +124,11 @@ test("on Linux the editors on the search path are found, and a script's text can
     ["texteditor", "/usr/bin/gedit"],
   ]);
   const { service, at } = startMac();
-  expect(await Promise.all(["tool", "binary.txt", "gone.sh"].map((name) => service.readText(at(name))))).toEqual([
+  writeFileSync(at("gbk.py"), Buffer.from("23c4e3bac3a3accac0bde7", "hex"));
+  const names = ["tool", "gbk.py", "binary.txt", "gone.sh"];
+  expect(await Promise.all(names.map((name) => service.readText(at(name))))).toEqual([
     "#!/bin/sh",
+    "#你好，世界",
     null,
     null,
   ]);

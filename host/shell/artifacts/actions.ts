@@ -8,6 +8,7 @@ import type {
   ArtifactFileActionResult,
   ArtifactFileCapabilities,
 } from "../../../shared/window/artifact-files.ts";
+import { decodeText } from "../../core/decode-text.ts";
 import { pathRulesOf } from "../../core/path-identity.ts";
 import { copyFileAtomic } from "../../core/storage/atomic-file.ts";
 import { TEXT_EXTENSIONS } from "../file-types.ts";
@@ -116,7 +117,8 @@ export function createArtifactFileActionService(desktop: ArtifactDesktop): Artif
     perform: (request) => act(request).catch(resultError),
     readText: async (given) => {
       try {
-        return await readSmallText(await inspectPath(given, desktop));
+        const bytes = await readSmallFile(await inspectPath(given, desktop));
+        return (bytes && decodeText(bytes)?.text) ?? null;
       } catch {
         return null;
       }
@@ -137,13 +139,13 @@ function canCopyText(target: InspectedTarget): Promise<boolean> {
 
 /** Returns null for anything but a small text file; throws when its bytes are not UTF-8. */
 async function readTextContent(target: InspectedTarget): Promise<string | null> {
-  return TEXT_EXTENSIONS.has(target.extension) ? readSmallText(target) : null;
+  const bytes = TEXT_EXTENSIONS.has(target.extension) ? await readSmallFile(target) : null;
+  return bytes && new TextDecoder("utf-8", { fatal: true }).decode(bytes);
 }
 
-async function readSmallText({ path, exists, isDirectory, size }: InspectedTarget): Promise<string | null> {
+async function readSmallFile({ path, exists, isDirectory, size }: InspectedTarget): Promise<Buffer | null> {
   if (!exists || isDirectory || size > MAX_TEXT_COPY_BYTES) return null;
   // One byte beyond the limit tells that the file has grown since it was inspected.
   const bytes = await buffer(createReadStream(path, { end: MAX_TEXT_COPY_BYTES }));
-  if (bytes.length > MAX_TEXT_COPY_BYTES || bytes.includes(0)) return null;
-  return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  return bytes.length > MAX_TEXT_COPY_BYTES || bytes.includes(0) ? null : bytes;
 }
