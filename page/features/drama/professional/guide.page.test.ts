@@ -38,6 +38,13 @@ test("a hint is shown once, beside its control, and gives the focus back", async
   expect(guide.replay("reviseShot")).toBe(true);
 });
 
+test("the Escape that closes a hint leaves the panel around it open", () => {
+  guide.show("refineEpisode");
+  const press = () =>
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
+  expect([press(), hint(), press()]).toEqual([false, null, true]);
+});
+
 test("a hint whose control is gone leaves without counting as seen", () => {
   guide.show("reviseShot");
   control.remove();

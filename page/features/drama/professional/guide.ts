@@ -119,7 +119,9 @@ export function createDramaProfessionalGuide({
   }
 
   function closeByKey(event: KeyboardEvent): void {
-    if (event.key === "Escape" && !event.isComposing) dismiss();
+    if (event.key !== "Escape" || event.isComposing || event.defaultPrevented) return;
+    event.preventDefault();
+    dismiss();
   }
 
   function dismiss(): void {
