@@ -1,7 +1,8 @@
 const MOST_CHARACTERS = 18;
 const MOST_WORDS = 5;
 /** A title that was cut behind such a word seems broken off. */
-const leadsOn = /^(?:an?|the|and|or|but|of|for|to|in|on|at|by|with|from|into|her|his|their|its|who|that|is|are)$/i;
+const leadsOn =
+  /^(?:an?|the|and|or|but|of|for|to|in|on|at|by|with|from|into|over|about|after|before|her|his|their|its|who|that|is|are)$/i;
 
 /** The first sentence of a Chinese brief, or the first words of any other. */
 export function titleFromBrief(brief: string): string {

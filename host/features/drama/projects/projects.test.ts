@@ -61,6 +61,7 @@ test.each([
   ["。没有开头", ""],
   ["a letter arrives 42 years too late...", "A Letter Arrives 42 Years"],
   ["a girl waits for a letter that never comes", "A Girl Waits"],
+  ["two brothers fight over their father's restaurant", "Two Brothers Fight"],
   ["...", "Short Drama"],
 ])("the title of %j is %j", (text, title) => {
   expect(titleFromBrief(text)).toBe(title);
