@@ -33,6 +33,10 @@ test("a test names why it failed, and one of replaced settings records nothing",
   expect((await host.testCloudflareWorkersAi()).message).toMatch(/^请先在 Cloudflare 设置中/);
   host.saveCloudflareConfig({ ...pasted, workersAiApiToken: "wrong" });
   expect((await host.testCloudflareWorkersAi()).message).toContain("（authorization）");
+  const { preferences } = host;
+  host.preferences = { ...preferences, language: "en-US" };
+  expect((await host.testCloudflareWorkersAi()).message).toMatch(/^[^\p{Script=Han}]*\(authorization\)\.$/u);
+  host.preferences = preferences;
 
   host.saveCloudflareConfig(pasted);
   cloudflare.behaviour.before = () =>

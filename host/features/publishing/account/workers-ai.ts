@@ -1,4 +1,5 @@
 import type { WorkersAiTestResult } from "../../../../shared/publishing/cloudflare.ts";
+import { type TextCatalogue, textReader } from "../../../../shared/text/texts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { classifyKnowledgeBaseFailure } from "../../knowledge/index/failure-category.ts";
 import { readCloudflareSettings } from "../settings.ts";
@@ -7,6 +8,18 @@ import type { CloudflareCredentials } from "./connector/connector.ts";
 
 const NOT_CONFIGURED = "请先在 Cloudflare 设置中配置 Workers AI Account ID 与 API Token。";
 const LEGACY_PROVIDER_ID = "cloudflare-workers-ai";
+
+const texts = {
+  notConfigured: { "zh-CN": NOT_CONFIGURED, "en-US": "Enter your account ID and an API token for Workers AI." },
+  changed: {
+    "zh-CN": "Workers AI 设置已更改，请重新测试当前配置。",
+    "en-US": "The settings were changed meanwhile. Test them again.",
+  },
+  failed: {
+    "zh-CN": "Workers AI 测试失败（{category}），请检查配置与服务状态。",
+    "en-US": "Check the account ID, the token and Cloudflare's status ({category}).",
+  },
+} satisfies TextCatalogue;
 
 /** Embeddings always use the pasted token; transcription uses it only where there is no connector. */
 export async function requireWorkersAiCredentials(
@@ -42,10 +55,11 @@ export async function testCloudflareWorkersAi(host: CorvantaBackendHost): Promis
     host.cloudflareConfig.workersAccountId === workersAccountId &&
     host.cloudflareConfig.workersAiEmbeddingModel === model &&
     host.manualCloudflareToken === token;
+  const t = textReader(texts, () => host.preferences.language);
   const failure = (message: string) => ({ ok: false, model, vectorDimension: null, message, testedAt });
   try {
     const [vector] = await host.embedLlmWikiTexts(["Corvanta Workers AI embedding connection test."]);
-    if (!isCurrent()) return failure("Workers AI 设置已更改，请重新测试当前配置。");
+    if (!isCurrent()) return failure(t("changed"));
     const vectorDimension = vector?.length ?? null;
     host.updateCloudflareConfig({ workersAiLastTestAt: testedAt, workersAiVectorDimension: vectorDimension });
     const message = vectorDimension ? `Workers AI 可用，向量维度 ${vectorDimension}。` : "Workers AI 可用。";
@@ -53,9 +67,7 @@ export async function testCloudflareWorkersAi(host: CorvantaBackendHost): Promis
   } catch (error) {
     if (isCurrent()) host.updateCloudflareConfig(untested);
     const category = classifyKnowledgeBaseFailure(error);
-    return failure(
-      category === "configuration" ? NOT_CONFIGURED : `Workers AI 测试失败（${category}），请检查配置与服务状态。`,
-    );
+    return failure(category === "configuration" ? t("notConfigured") : t("failed", { category }));
   }
 }
 
