@@ -93,18 +93,21 @@ test.each([
   expect(taskTimeline?.at(-1) ?? {}).toMatchObject(isSaved ? row : {});
 });
 
-test("a stage of a deck that was confirmed just before a kill is asked again, with the user's text", async () => {
+test("a stage of a deck that was confirmed just before a kill is asked again, and the next prompt waits for it", async () => {
   const thread = await startThread();
   await thread.ask("/ppt-corvanta 做一个关于茶的演示", { text: "1. 茶" });
+  await thread.send("谢谢");
   thread.gateway.scriptReplies({ text: "Never sent.", heldUntil: new Promise(() => {}) });
   thread.respond({ editedText: "1. 茶\n2. 产地" }).catch(() => {});
   await expect.poll(() => thread.requests().length).toBe(2);
   await thread.host.saved();
   await thread.restart();
   await expect.poll(() => thread.approval()).toMatchObject({ kind: "ppt_stage", editableText: "1. 茶\n2. 产地" });
-  thread.gateway.scriptReplies({ text: "青绿" });
+  thread.gateway.scriptReplies({ text: "青绿" }, { text: "不客气" });
   await thread.approve();
   expect(thread.approval()).toMatchObject({ title: "确认视觉风格", editableText: "青绿" });
+  await thread.decide("reject");
+  expect(thread.answer()).toBe("不客气");
 });
 
 test("an interrupted write to the knowledge base tells how many of its articles are there", async () => {

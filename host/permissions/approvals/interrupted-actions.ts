@@ -169,6 +169,8 @@ export function tellInterruptedActions(host: CorvantaBackendHost): void {
     // The checkpoint of a deck that is being made continues it.
     if (underWay.stage && isResumable && !isWaiting && !host.toolLoopCheckpoints.has(sessionId)) {
       askStageAgain(host, underWay.stage).catch((error) => console.warn("A deck's stage can't be asked again:", error));
+      // From here on its card holds the prompts behind it.
+      host.pausedPromptSessions.delete(sessionId);
     }
     // A turn that has ended, or has come to its next question, knew the outcome.
     if (!isTold || (item && !isResumable) || isWaiting) continue;
