@@ -102,7 +102,7 @@ test.each([
   expect(getComposerText()).toBe("");
 });
 
-test("a new chat whose draft was sent or deleted starts empty, in no project", async () => {
+test("a new chat without a draft keeps its folder over a restart, and the next one is in no project", async () => {
   openComposer();
   enterWelcomeSurface("/projects/site");
   setComposerText("an idea");
@@ -110,9 +110,11 @@ test("a new chat whose draft was sent or deleted starts empty, in no project", a
   openNewThreadModal();
   setComposerText("");
   await restart();
-  expect(shown()).toEqual(["", [], null, "a"]);
+  expect(shown()).toEqual(["", [], null, "/projects/site"]);
   openNewThreadModal();
   expect(shown()).toEqual(["", [], null, ""]);
+  await restart();
+  expect(shown()).toEqual(["", [], null, "a"]);
 });
 
 test("a new chat that moves to another folder goes on without its expert", () => {

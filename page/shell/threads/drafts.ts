@@ -53,14 +53,15 @@ export function keepDrafts(): void {
   const former = takeFormerDraft();
   const present = readStoredJson(presentKey) ?? former;
   const owner = isRecord(present) && isText(present.owner) ? present.owner : null;
-  if (owner) leaveDraft(owner, readDraft(present));
-  folderAtStart = owner === newChat ? (leftDrafts.get(newChat)?.folder ?? null) : null;
+  const draft = readDraft(present);
+  if (owner) leaveDraft(owner, draft);
+  folderAtStart = owner === newChat && (draft.folder || !isEmpty(draft)) ? draft.folder : null;
   // The signal comes before a text is set, and not at all for one that is pasted.
   draftChanged.on(() => queueMicrotask(storePresentDraft));
   addEventListener("pagehide", storePresentDraft);
 }
 
-/** The folder of the new chat in which the last page ended with a draft; else null. */
+/** The folder of the new chat in which the last page ended, if that had a folder or a draft; else null. */
 export const newChatAtStart = (): string | null => folderAtStart;
 
 /** What the user has put together for a new chat, if anything. */
