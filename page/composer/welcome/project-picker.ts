@@ -1,12 +1,12 @@
 // Below the composer of a new thread: the folder in which its first prompt will work.
 import { render as draw, html, nothing } from "lit-html";
 import { live } from "lit-html/directives/live.js";
-import { displayNameForPath, sameWorkspacePath } from "../../../shared/paths.ts";
+import { sameWorkspacePath } from "../../../shared/paths.ts";
 import { folderName } from "../../controls/content/folder-name.ts";
 import { walkMenu } from "../../controls/floating/menu.ts";
 import { el } from "../../shell/elements.ts";
 import { render } from "../../shell/render.ts";
-import { projectSummaryForPath, sidebarProjects } from "../../shell/sidebar/arrange/projects.ts";
+import { projectName, sidebarProjects } from "../../shell/sidebar/arrange/projects.ts";
 import { state } from "../../shell/state.ts";
 import { handleWelcomeProjectBrowse, handleWelcomeProjectSelection } from "../../shell/threads/workspaces.ts";
 import { t } from "./texts.ts";
@@ -39,8 +39,6 @@ export function renderWelcomeProjectPicker(): void {
     el.welcomeProjectPicker,
   );
 }
-
-const projectName = (path: string): string => projectSummaryForPath(path)?.name ?? displayNameForPath(path);
 
 function toggle(): void {
   state.welcomeProjectPickerOpen = !state.welcomeProjectPickerOpen;

@@ -1,6 +1,5 @@
 // What the window calls the thread, its folder and the user's default one.
 
-import { displayNameForPath } from "../../../shared/paths.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import { activeWorkspacePath, findSessionSummary } from "../selectors.ts";
 import { threadTitle } from "../sidebar/arrange/thread-labels.ts";
@@ -10,10 +9,6 @@ import { t } from "./texts.ts";
 /** The folder of the thread that is being opened, else of the viewed one. */
 export function viewedWorkspacePath(): string {
   return findSessionSummary(state.pendingSessionNavigation?.sessionId)?.workspacePath.trim() || activeWorkspacePath();
-}
-
-export function workspaceDisplayName(): string {
-  return displayNameForPath(viewedWorkspacePath()) || t("noWorkspace");
 }
 
 /** A thread that is being opened has its title before its messages are there. */

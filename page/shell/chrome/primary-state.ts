@@ -1,6 +1,7 @@
 import { el } from "../elements.ts";
+import { projectName } from "../sidebar/arrange/projects.ts";
 import { state } from "../state.ts";
-import { activeThreadDisplayName, viewedWorkspacePath, workspaceDisplayName } from "./names.ts";
+import { activeThreadDisplayName, viewedWorkspacePath } from "./names.ts";
 import { drawThreadState } from "./rail/thread-state.ts";
 import { t } from "./texts.ts";
 import { viewMeta } from "./views.ts";
@@ -9,9 +10,10 @@ import { viewMeta } from "./views.ts";
 export function renderPrimaryState(): void {
   el.titleLine.classList.toggle("hidden", state.welcomeThreadPending && state.activeView === "workbench");
   el.topbarMenuButton.hidden = state.activeSessionId === null;
-  const hasWorkspace = viewedWorkspacePath() !== "";
+  const folder = viewedWorkspacePath();
+  const hasWorkspace = folder !== "";
   el.viewTitle.textContent = activeThreadDisplayName();
-  el.viewSubtitle.textContent = workspaceDisplayName();
+  el.viewSubtitle.textContent = projectName(folder) || t("noWorkspace");
   el.viewSubtitle.classList.toggle("workspace-link", hasWorkspace);
   el.viewSubtitle.disabled = !hasWorkspace;
   if (hasWorkspace) el.viewSubtitle.dataset.tooltip = t("revealWorkspace");

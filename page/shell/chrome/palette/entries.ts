@@ -1,3 +1,4 @@
+import { commandWorkspaceKey } from "../../../../shared/paths.ts";
 import { commandTexts } from "../../../../shared/session/commands/command-texts.ts";
 import type { RecentSessionSummary } from "../../../../shared/session/recent-session.ts";
 import type { PluginEntry } from "../../../../shared/session/workbench-records.ts";
@@ -6,6 +7,7 @@ import { shownPlugin } from "../../../texts/catalog-texts.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
 import { render } from "../../render.ts";
 import { projectedRecentSessions } from "../../selectors.ts";
+import { sidebarProjects } from "../../sidebar/arrange/projects.ts";
 import { lifecycleLabel, threadTitle } from "../../sidebar/arrange/thread-labels.ts";
 import { state } from "../../state.ts";
 import { isWelcomeSession } from "../../threads/new-thread.ts";
@@ -25,9 +27,12 @@ export interface PaletteEntry {
 
 /** All that the command palette offers: commands, then threads, then plugins. */
 export function commandPaletteEntries(): PaletteEntry[] {
+  const projects = new Map(sidebarProjects(true).map(({ path, name }) => [commandWorkspaceKey(path), name]));
   return [
     ...COMMAND_SURFACE_ACTIONS.filter(({ kind }) => kind === "local" || hasThread()).map(commandEntry),
-    ...projectedRecentSessions().map(threadEntry),
+    ...projectedRecentSessions().map((thread) =>
+      threadEntry(thread, projects.get(commandWorkspaceKey(thread.workspacePath))),
+    ),
     ...neighbours
       .socialSourcePluginCatalog(state.pluginRegistry?.plugins ?? [])
       .map(shownPlugin)
@@ -45,11 +50,11 @@ const commandEntry = (action: CommandSurfaceAction): PaletteEntry => ({
   run: () => runCommandSurfaceAction(action),
 });
 
-const threadEntry = (thread: RecentSessionSummary): PaletteEntry => ({
+const threadEntry = (thread: RecentSessionSummary, project = thread.workspaceName): PaletteEntry => ({
   key: `session-${thread.id}`,
   title: threadTitle(thread) || t("contextThread"),
   detail: detailOf(
-    thread.workspaceName || t("palette.workspace"),
+    project || t("palette.workspace"),
     formatSessionTime(thread.updatedAt),
     lifecycleLabel(thread.lifecycleState, thread.isCancelled),
   ),

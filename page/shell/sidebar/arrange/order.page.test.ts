@@ -1,5 +1,8 @@
 import { beforeEach, expect, test } from "vitest";
-import { bootstrapData, openPage, recentSession } from "../../fake-bridge.fixture.ts";
+import { commandPaletteEntries } from "../../chrome/palette/entries.ts";
+import { renderPrimaryState } from "../../chrome/primary-state.ts";
+import { el } from "../../elements.ts";
+import { bootstrapData, openPage, recentSession, storedSession } from "../../fake-bridge.fixture.ts";
 import { state } from "../../state.ts";
 import { loadMarks, projectMeta, threadMeta, updateProjectMeta, updateThreadMeta } from "../marks-store.ts";
 import { sidebarProjects } from "./projects.ts";
@@ -43,6 +46,13 @@ test("projects of one name are told apart by the folders above", () => {
   state.bootstrap = bootstrapData({ recentProjects });
   const names = sidebarProjects().map(({ name }) => name);
   expect(names).toEqual(["2025/invoices", "2026/invoices", "a/web/site", "b/web/site", "notes"]);
+
+  const thread = recentSession("a", { workspacePath: "/2026/invoices", workspaceName: "invoices" });
+  state.bootstrap.recentSessions = [thread];
+  state.session = storedSession("a", { workspacePath: thread.workspacePath });
+  renderPrimaryState();
+  expect(el.viewSubtitle.textContent).toBe("2026/invoices");
+  expect(commandPaletteEntries().find(({ key }) => key === "session-a")?.detail).toContain("2026/invoices");
 });
 
 test("a project that is new comes first, and then keeps its place", () => {

@@ -50,6 +50,9 @@ function namedApart(projects: RecentProject[]): RecentProject[] {
   });
 }
 
+/** As the sidebar calls the folder; empty without one. */
+export const projectName = (path: string): string => projectSummaryForPath(path)?.name ?? displayNameForPath(path);
+
 export function projectSummaryForPath(path: string): RecentProject | undefined {
   const key = commandWorkspaceKey(path);
   return key === "" ? undefined : sidebarProjects(true).find((project) => commandWorkspaceKey(project.path) === key);

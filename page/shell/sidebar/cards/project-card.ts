@@ -1,9 +1,9 @@
 import { html, type TemplateResult } from "lit-html";
-import { displayNameForPath, sameWorkspacePath } from "../../../../shared/paths.ts";
+import { sameWorkspacePath } from "../../../../shared/paths.ts";
 import { icon } from "../../../controls/icon.ts";
 import { render } from "../../render.ts";
 import { state } from "../../state.ts";
-import { projectSummaryForPath } from "../arrange/projects.ts";
+import { projectName } from "../arrange/projects.ts";
 import { projectMeta } from "../marks-store.ts";
 import { toggleProjectPin } from "../menus/context-menus.ts";
 import { t } from "../texts.ts";
@@ -20,7 +20,7 @@ export function projectCard(row: HTMLElement): TemplateResult | null {
     render();
   };
   return html`<header>
-      <h3>${projectSummaryForPath(path)?.name ?? displayNameForPath(path)}</h3>
+      <h3>${projectName(path)}</h3>
       <button
         type="button"
         class="icon-button small"

@@ -1,8 +1,8 @@
 import { html, type TemplateResult } from "lit-html";
-import { displayNameForPath } from "../../../../shared/paths.ts";
 import { folderName } from "../../../controls/content/folder-name.ts";
 import { formatSessionTime } from "../../../texts/session-time.ts";
 import { findSessionSummary } from "../../selectors.ts";
+import { projectName } from "../arrange/projects.ts";
 import { compactThreadTitle, formatFullSessionTime, threadTitle } from "../arrange/thread-labels.ts";
 import { titleWidth } from "../list/title-overflow.ts";
 import { t } from "../texts.ts";
@@ -27,7 +27,7 @@ export function threadCard(row: HTMLElement): TemplateResult | null {
         data-workspace-path=${workspacePath}
       >
         <i class="ti ti-folder" aria-hidden="true"></i>
-        ${folderName(thread.workspaceName.trim() || displayNameForPath(workspacePath))}
+        ${folderName(projectName(workspacePath))}
       </button>
       <time datetime=${updatedAt} data-tooltip=${formatFullSessionTime(updatedAt)}>${formatSessionTime(updatedAt)}</time>
     </footer>`;

@@ -1,12 +1,11 @@
 import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { ref } from "lit-html/directives/ref.js";
-import { displayNameForPath } from "../../../../shared/paths.ts";
 import { bindModalDismiss, showModalWhile } from "../../../controls/floating/modal.ts";
 import { el } from "../../elements.ts";
 import { render } from "../../render.ts";
 import { findSessionSummary } from "../../selectors.ts";
 import { state } from "../../state.ts";
-import { projectSummaryForPath } from "../arrange/projects.ts";
+import { projectName } from "../arrange/projects.ts";
 import { threadTitle } from "../arrange/thread-labels.ts";
 import { t } from "../texts.ts";
 import { handleDeleteThread, handleRemoveProject, handleRenameThread, projectThreads } from "./thread-changes.ts";
@@ -76,7 +75,7 @@ function titleOf(sessionId: string): string | undefined {
 
 function removeDialog(path: string): TemplateResult {
   const values = {
-    name: projectSummaryForPath(path)?.name ?? displayNameForPath(path),
+    name: projectName(path),
     count: projectThreads(path).length,
   };
   return html`<h2>${t("project.remove")}</h2>
