@@ -42,6 +42,10 @@ const stageTexts = {
 
 export type PptStage = keyof typeof stageTexts;
 
+/** The history keeps the title of an approval, but not its stage. */
+export const isDeliveryChoice = ({ kind, title }: Pick<ApprovalRequest, "kind" | "title">): boolean =>
+  kind === "ppt_stage" && title === stageTexts.delivery.title;
+
 export const defaultDeliveryNotes = [
   "默认选择：HTML Deck（可编辑）",
   "",

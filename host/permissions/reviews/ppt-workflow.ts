@@ -21,6 +21,7 @@ import {
   type ApprovedStages,
   buildPptCorvantaDeliveryChoiceApprovalRequest,
   buildPptCorvantaStageApprovalRequest,
+  isDeliveryChoice,
   type PptStage,
   type StageDocument,
 } from "./ppt-stage-approvals.ts";
@@ -33,9 +34,11 @@ export function livePptChain(host: CorvantaBackendHost, sessionId: string): Task
   return chain?.kind === chainKind && isLiveChain(chain) ? chain : null;
 }
 
-export function hasDeliveredDeck(host: CorvantaBackendHost, sessionId: string): boolean {
-  const chain = host.taskChains.getChain(sessionId);
-  return chain?.kind === chainKind && chain.state === "completed";
+/** True once all stages of a deck were approved in the thread, whatever became of a later one. */
+export function hasApprovedDeck(host: CorvantaBackendHost, sessionId: string): boolean {
+  return host.approvalHistory.some(
+    (entry) => entry.sessionId === sessionId && entry.decision === "approved" && isDeliveryChoice(entry),
+  );
 }
 
 /** Starts the workflow for the turn, unless a stage or other work over several turns is under way. */

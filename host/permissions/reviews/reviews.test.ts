@@ -119,6 +119,13 @@ describe("a slide deck", () => {
     expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
     expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
 
+    thread.gateway.scriptReplies({ text: "1. Coffee" });
+    const { sessionId } = thread;
+    const second = { mutationId: "second", prompt: "a deck about coffee", skillId: "ppt-corvanta" };
+    await thread.host.enqueuePrompt({ sessionId, attachments: [], ...second });
+    await thread.rested();
+    await thread.decide("reject");
+
     thread.host.findReadableSkill = () => null;
     await thread.ask(
       "In the PPT Corvanta deck, write Teas",

@@ -3,7 +3,7 @@
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { hasDeliveredDeck } from "../../../permissions/reviews/ppt-workflow.ts";
+import { hasApprovedDeck } from "../../../permissions/reviews/ppt-workflow.ts";
 import { canonicalSecurityPath } from "../../../permissions/security/canonical-path.ts";
 import { fileToolTargets } from "../../../permissions/security/file-targets.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
@@ -95,7 +95,7 @@ function deckBeforeOutline(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
   const confirms =
     isPptCorvantaOutlineConfirmationTurn(prompt, messages) || isPptCorvantaStyleConfirmationTurn(prompt, messages);
   // A deck that is there may be changed.
-  if (confirms || hasDeliveredDeck(host, sessionId) || host.pptCorvantaStageGateFact(sessionId, turnMessageId))
+  if (confirms || hasApprovedDeck(host, sessionId) || host.pptCorvantaStageGateFact(sessionId, turnMessageId))
     return null;
 
   if (loop.isOutlineDemanded) {
