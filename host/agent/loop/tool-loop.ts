@@ -2,6 +2,7 @@
 
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { askFailedRouteAgain } from "../../permissions/reviews/ppt-workflow.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { settleTurn } from "../settlement/settle-turn.ts";
 import { requestToolLoopContinuation } from "./ask-model.ts";
@@ -27,7 +28,7 @@ export async function continueProviderToolLoopForHost(
         reply = await requestToolLoopContinuation(host, turn, step.request);
         break;
       case "settle":
-        return settleTurn(host, turn, step.answer);
+        return askFailedRouteAgain(host, turn, await settleTurn(host, turn, step.answer));
       case "return":
         return step.response;
     }

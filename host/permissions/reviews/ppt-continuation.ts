@@ -11,7 +11,6 @@ import { turnBelowDiscussion } from "./held-review.ts";
 import { defaultDeliveryNotes } from "./ppt-stage-approvals.ts";
 import {
   askStageAgain,
-  hasDeck,
   stagePptCorvantaApproval,
   stagePptCorvantaDeliveryChoice,
   syncPptCorvantaChain,
@@ -92,8 +91,9 @@ const routeNames = {
 };
 
 function parseDeliveryChoice(text: string): { route: Route; notes: string } {
-  const [line = "", route] = /^Route: *(html|image)\b.*/i.exec(text.trimStart()) ?? [];
-  const notes = text.trimStart().slice(line.length).trim();
+  const [, route] = /^\s*Route: *(html|image)\b/i.exec(text) ?? [];
+  // A route that is chosen again comes before the former choice.
+  const notes = text.replace(/^(?:\s*Route: *(?:html|image)\b.*)+/i, "").trim();
   // The examples that the question came with are no wishes of the user.
   const areExamples = notes.includes("\n") && defaultDeliveryNotes.endsWith(notes);
   return { route: route?.toLowerCase() === "image" ? "image" : "html", notes: areExamples ? "" : notes };
@@ -116,7 +116,7 @@ async function deliver(
     routeInstructions[route],
     JSON.stringify(approved),
   ].join("\n\n");
-  const response = await host.runTurn(
+  return host.runTurn(
     { sessionId, prompt, internalTurn: { turnMessageId, deckPhase }, frozenRoute: providerRouteContext.getStore() },
     {
       turnMessageId,
@@ -124,7 +124,4 @@ async function deliver(
       operationId: host.operationIdBySession.get(sessionId) ?? "",
     },
   );
-  // As with the style, choosing again is the retry.
-  const hasFailed = response.runtimeSummary.state === "failed" && !hasDeck(host, sessionId, turnMessageId);
-  return hasFailed && !response.pendingApproval ? askStageAgain(host, approval) : response;
 }

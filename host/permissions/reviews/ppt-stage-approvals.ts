@@ -1,5 +1,5 @@
 // The three questions on the way to a slide deck: its outline, its visual style and its delivery route.
-import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
+import type { ApprovalHistoryEntry, ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
 
 interface StageOwner {
@@ -42,9 +42,22 @@ const stageTexts = {
 
 export type PptStage = keyof typeof stageTexts;
 
-/** The history keeps the title of an approval, but not its stage. */
-export const isDeliveryChoice = ({ kind, title }: Pick<ApprovalRequest, "kind" | "title">): boolean =>
-  kind === "ppt_stage" && title === stageTexts.delivery.title;
+/** The text of a stage as the user last approved it in the thread; the history keeps its title, but not the stage. */
+export function approvedStageText(
+  history: readonly ApprovalHistoryEntry[],
+  sessionId: string,
+  stage: PptStage,
+): string | undefined {
+  const { title } = stageTexts[stage];
+  const approved = history.find(
+    (entry) =>
+      entry.sessionId === sessionId &&
+      entry.kind === "ppt_stage" &&
+      entry.title === title &&
+      entry.decision === "approved",
+  );
+  return approved?.reviewedText;
+}
 
 export const defaultDeliveryNotes = [
   "默认选择：HTML Deck（可编辑）",

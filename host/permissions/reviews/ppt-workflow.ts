@@ -7,6 +7,7 @@ import type { Session } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { isHtmlPath } from "../../agent/html-delivery/verify-page.ts";
 import { writtenTurnFiles } from "../../agent/html-delivery/written-files.ts";
+import type { Turn } from "../../agent/turn/turn-record.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -19,9 +20,9 @@ import { asksToGoOn, outlineSoFar, turnBefore } from "./cut-outline.ts";
 import { openReviewOf } from "./held-review.ts";
 import {
   type ApprovedStages,
+  approvedStageText,
   buildPptCorvantaDeliveryChoiceApprovalRequest,
   buildPptCorvantaStageApprovalRequest,
-  isDeliveryChoice,
   type PptStage,
   type StageDocument,
 } from "./ppt-stage-approvals.ts";
@@ -35,11 +36,8 @@ export function livePptChain(host: CorvantaBackendHost, sessionId: string): Task
 }
 
 /** True once all stages of a deck were approved in the thread, whatever became of a later one. */
-export function hasApprovedDeck(host: CorvantaBackendHost, sessionId: string): boolean {
-  return host.approvalHistory.some(
-    (entry) => entry.sessionId === sessionId && entry.decision === "approved" && isDeliveryChoice(entry),
-  );
-}
+export const hasApprovedDeck = (host: CorvantaBackendHost, sessionId: string): boolean =>
+  approvedStageText(host.approvalHistory, sessionId, "delivery") !== undefined;
 
 /** Starts the workflow for the turn, unless a stage or other work over several turns is under way. */
 export function activatePptCorvantaWorkflow(
@@ -188,6 +186,20 @@ export function stagePptCorvantaDeliveryChoice(
 /** For an answer whose work was cut off before it had any effect. The document is as the user confirmed it. */
 export const askStageAgain = (host: CorvantaBackendHost, answered: ApprovalRequest): Promise<SessionResponse> =>
   ask(host, answered.pptCorvanta!.stage as PptStage, { ...answered, id: timedId("approval"), createdAt: nowIso() });
+
+/** For a turn that has ended: when it was to write the deck and failed, choosing the route again is the retry. */
+export async function askFailedRouteAgain(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId, frame }: Pick<Turn, "sessionId" | "turnMessageId" | "frame">,
+  response: SessionResponse,
+): Promise<SessionResponse> {
+  const hasFailed = frame.internalTurn?.deckPhase && response.runtimeSummary.state === "failed";
+  if (!hasFailed || hasDeck(host, sessionId, turnMessageId)) return response;
+  const approved = (stage: PptStage) => approvedStageText(host.approvalHistory, sessionId, stage) ?? "";
+  const stages = { outlineText: approved("outline"), styleText: approved("style") };
+  const question = buildPptCorvantaDeliveryChoiceApprovalRequest({ sessionId, turnMessageId, ...stages });
+  return ask(host, "delivery", { ...question, editableText: approved("delivery") });
+}
 
 const waitingTexts: Record<PptStage, { step: string; detail: string; summary: string }> = {
   outline: {

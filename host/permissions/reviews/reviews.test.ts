@@ -223,6 +223,26 @@ describe("a slide deck", () => {
     expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "awaiting_approval" });
   });
 
+  test("asks for its route again when the model has written only notes", async () => {
+    const thread = await startDeck();
+    const { host, sessionId, gateway } = thread;
+    gateway.scriptReplies({ text: "Green" });
+    await thread.approve();
+    await thread.approve();
+    gateway.scriptReplies({ toolCalls: [write("notes.md", "Hello.")] }, { text: "Done." }, { text: "Done." });
+    await thread.approve({ editedText: "Route: html\nten slides" });
+    await thread.approve();
+    const { editableText, pptCorvanta } = thread.approval()!;
+    expect(pptCorvanta).toMatchObject({ stage: "delivery", outlineText: "1. Outline", styleText: "Green" });
+
+    gateway.scriptReplies({ toolCalls: [write("deck.html", "<!doctype html><p>Tea")] }, { text: "Here it is." });
+    await thread.approve({ editedText: `Route: image\n${editableText}` });
+    expect(JSON.stringify(thread.requests().at(-1)?.turns)).toContain(String.raw`\"notes\":\"ten slides\"`);
+    await thread.approve();
+    expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
+    expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
+  });
+
   test("is discussed without advancing, and can be left", async () => {
     const thread = await startDeck();
     const { host, sessionId } = thread;
