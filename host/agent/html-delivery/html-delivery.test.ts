@@ -71,7 +71,11 @@ test("a web project in a folder of its own has its root there, and what it has b
   const built = { "site/dist/index.html": '<script src="/assets/main.js"></script>', "site/dist/assets/main.js": "" };
   await verify(generated, built);
   utimesSync(join(root, "site/index.html"), 0, 0);
-  expect(await verifyHtmlDelivery(createTestHost(), "site/index.html", root)).toMatchObject({ status: "complete" });
+  const verifyBuilt = () => verifyHtmlDelivery(createTestHost(), "site/index.html", root);
+  expect(await verifyBuilt()).toMatchObject({ status: "complete" });
+  const forSubfolder = '<script src="/repo/assets/main.js"></script><script src="/repo/assets/gone.js"></script>';
+  writeFileSync(join(root, "site/dist/index.html"), forSubfolder);
+  expect(await verifyBuilt()).toMatchObject({ missingLocal: [{ reference: "/repo/assets/gone.js" }] });
 });
 
 test.each([

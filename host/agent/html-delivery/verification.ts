@@ -1,9 +1,9 @@
 import { existsSync } from "node:fs";
 import { lstat } from "node:fs/promises";
-import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { cssReferences } from "./css-references.ts";
-import { foldersAround } from "./folders-around.ts";
+import { buildFolders, foldersAround } from "./folders-around.ts";
 import { htmlReferences } from "./html-references.ts";
 import type { Reference } from "./references.ts";
 import type { HtmlDeliveryReport, MissingResource } from "./report.ts";
@@ -124,8 +124,13 @@ export class Verification {
 
   /** A site's root can be any folder around its page, and its build serves what lies in "public" from there too. */
   #fromSiteRoot(decoded: string, directory: string): string {
-    const places = foldersAround(directory, this.#root).flatMap((folder) => [folder, join(folder, "public")]);
-    return places.map((place) => join(place, decoded)).find(existsSync) ?? join(this.#root, decoded);
+    const folders = foldersAround(directory, this.#root);
+    const places = folders.flatMap((folder) => [join(folder, decoded), join(folder, "public", decoded)]);
+    // A build can be meant for a folder of its server, "/repo/", which isn't on this disk.
+    const withoutBase = decoded.replace(/^\/[^/]+(?=\/.)/, "");
+    const built = folders.filter((folder) => buildFolders.includes(basename(folder)));
+    places.push(...built.map((folder) => join(folder, withoutBase)));
+    return places.find(existsSync) ?? join(this.#root, decoded);
   }
 
   #base(href: string, pageDirectory: string): Base {

@@ -5,7 +5,7 @@ import { dirname, join, relative, resolve } from "node:path";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
 import { statsOf } from "../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { foldersAround } from "./folders-around.ts";
+import { buildFolders, foldersAround } from "./folders-around.ts";
 import type { HtmlDeliveryReport } from "./report.ts";
 
 export const MAX_VERIFIED_PAGES = 64;
@@ -67,7 +67,7 @@ function builtPageOf(page: string, root: string): string | undefined {
   if (!project) return undefined;
   const writtenAt = statsOf(page)?.mtimeMs ?? Number.POSITIVE_INFINITY;
   const inProject = relative(project, page).replace(/^public[\\/]/, "");
-  return ["dist", "build", "out"]
+  return buildFolders
     .map((output) => join(project, output, inProject))
     .find((path) => (statsOf(path)?.mtimeMs ?? 0) > writtenAt);
 }
