@@ -31,8 +31,8 @@ export const LOGIN_ERROR_MESSAGES: Readonly<Record<AccountErrorCode, Readonly<Re
     "en-US": "Velmora can't be reached. Check your network, then try again.",
   },
   service_unavailable: {
-    "zh-CN": "Velmora 暂时无法提供服务，请稍后重试。",
-    "en-US": "Velmora is unavailable at the moment. Try again later.",
+    "zh-CN": "模型服务暂时不可用，请稍后重试。",
+    "en-US": "The model service is unavailable at the moment. Try again later.",
   },
   catalog_invalid: {
     "zh-CN": "Velmora 返回的模型目录无法读取，请稍后重试。",
