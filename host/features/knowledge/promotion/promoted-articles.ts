@@ -11,6 +11,8 @@ const notice = "这是一份由 Source Normalizer 整理后入库的正式知识
 const head = new RegExp(String.raw`^# 资料入库：.*?\s+>(.*?)\s+${notice}`);
 const provenanceBlock = /^## 1\. .*?\s+### 来源\s- 文件：[\s\S]*?\s### 内容/;
 
+export const titleOfFile = (name: string): string => `资料入库：${withoutExtension(name)}`;
+
 const origin = ({ sourceId, originalName }: KnowledgeSourceRecord, builtAt: string) => ({
   source_ids: [sourceId],
   source_names: [originalName],
@@ -38,7 +40,7 @@ export function buildPromotedSourceArticleContent(
   builtAt: string,
   { tags, summary }: Tagging = { tags: [], summary: "" },
 ): string {
-  const name = `资料入库：${withoutExtension(source.originalName)}`;
+  const name = titleOfFile(source.originalName);
   const format = source.extension.slice(1).toLowerCase() || "unknown";
   return writeFrontMatter({
     data: { name, tags, kind: source.kind ?? "file", format, ...origin(source, builtAt) },
@@ -72,6 +74,11 @@ export function withTagging(article: string, { tags, summary }: Tagging): string
     data: { ...data, tags: [...new Set([...own, ...tags])] },
     body: body.replace(/^>[ \t]*$/m, () => `> ${summary}`),
   });
+}
+
+export function withTitle(article: string, title: string): string {
+  const { data, body } = parseNote(article);
+  return writeFrontMatter({ data: { ...data, name: title }, body: body.replace(`# ${data.name}`, () => `# ${title}`) });
 }
 
 /** Provenance, which is always anew, and a summary that was missing. */

@@ -106,6 +106,20 @@ test("a changed file updates its own article, also when another file has the sam
   expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
 });
 
+test("files of one name that are imported one after the other are told apart by their folders", async () => {
+  const { host, promote } = await start();
+  await promote({ "Acme/contract.txt": "The contract ends on 31 March 2027." });
+  await promote({ "Beta/contract.txt": "The contract ends on 30 June 2028." });
+  for (const [customer, date] of [
+    ["Acme", "31 March 2027"],
+    ["Beta", "30 June 2028"],
+  ]) {
+    const { answer, citations } = await host.answerLlmWiki({ question: `When does the ${customer} contract end?` });
+    expect(answer).toContain(date);
+    expect(citations[0]?.title).toBe(`资料入库：${customer}/contract`);
+  }
+});
+
 test("files whose folder was renamed keep their articles, also one that has changed since", async () => {
   const { workspace, promote } = await start();
   await promote({ "a/plan.txt": "五月", "a/rent.txt": "八千元" });

@@ -12,6 +12,7 @@ import { readNormalizedFile } from "../sources/normalized-file.ts";
 import { readSourceManifest } from "../sources/source-manifest.ts";
 import type { KnowledgeSourceRecord } from "../sources/source-record.ts";
 import { pathForArticle } from "../vault/article-id.ts";
+import { parseNote } from "../vault/read-article.ts";
 import { readTextIfPresent } from "../vault/vault-files.ts";
 import type { KnowledgeBaseWriteProposal } from "../writes/vault-writer.ts";
 import { createArticleNamer } from "./article-ids.ts";
@@ -20,7 +21,9 @@ import {
   buildPromotedSourceArticleContent,
   distinctName,
   linesLostIn,
+  titleOfFile,
   withTagging,
+  withTitle,
 } from "./promoted-articles.ts";
 
 /** The approval is stored with its thread, so it can't hold the whole of large tables. */
@@ -81,6 +84,20 @@ export async function proposePromotion(
       ...(lost.length > 0 && { lost: { lines: lost.length, text: shorten(lost.join("\n"), previewChars) } }),
     };
     articles.push({ sourceId: source.sourceId, articleId, content, preview });
+  }
+  // An article that was the only one of its name has no folder in its title yet.
+  const promoted = new Set(sources);
+  const names = new Set(sources.filter(({ kind }) => !kind).map(({ originalName }) => originalName));
+  for (const source of manifest) {
+    const { sourceId, kind, originalName, promotedArticleId: articleId, isUntagged } = source;
+    if (kind || !articleId || !names.has(originalName) || promoted.has(source)) continue;
+    const former = titleOfFile(originalName);
+    const present = await readTextIfPresent(pathForArticle(vaultDir, articleId));
+    if (present === null || parseNote(present).data.name !== former) continue;
+    const sourceName = distinctName(source, byName.get(originalName)!);
+    const title = titleOfFile(sourceName);
+    const preview = { sourceName, tags: [], text: title, lost: { lines: 1, text: former }, isUntagged };
+    articles.push({ sourceId, articleId, content: withTitle(present, title), preview });
   }
   const proposals: KnowledgeBaseWriteProposal[] = [];
   const batch: KnowledgeWriteItem[] = [];
