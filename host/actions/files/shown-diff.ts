@@ -22,8 +22,11 @@ export function exactDiff(path: string, before: string, after: string): { diff?:
   if (holdsSecrets(path, before)) return {};
   const changed = changedStretch(withoutMark(before), withoutMark(after), CONTEXT_LINES);
   if (changed.before.length + changed.after.length > 4 * MAX_EXACT_LENGTH) return {};
-  const options = { context: CONTEXT_LINES, maxEditLength: 1_000 };
-  const patch = structuredPatch("", "", changed.before, changed.after, undefined, undefined, options);
+  const patchWith = (context: number) =>
+    structuredPatch("", "", changed.before, changed.after, undefined, undefined, { context, maxEditLength: 1_000 });
+  const whole = patchWith(CONTEXT_LINES);
+  // Where several places change, what lies around one must not push the next out of sight.
+  const patch = whole && whole.hunks.length > 1 ? patchWith(1) : whole;
   const range = (start: number, count: number) => `${changed.linesBefore + start},${count}`;
   const hunks = patch?.hunks.map(({ oldStart, oldLines, newStart, newLines, lines }) =>
     [`@@ -${range(oldStart, oldLines)} +${range(newStart, newLines)} @@`, ...lines].join("\n"),

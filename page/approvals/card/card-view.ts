@@ -74,6 +74,7 @@ export function cardView(approval: ApprovalRequest, flags: PermissionApprovalFla
       ${[note, flags.stageNotice].map((line) => line && html`<p class="permission-note">${line}</p>`)}
     </div>
     <footer>
+      <p class="permission-more">${icon("arrow-down")} ${t("more")}</p>
       <p class="permission-feedback ${syncing ? "is-syncing" : ""}" role="status">
         ${feedback && t(feedback)}
         ${
@@ -100,8 +101,12 @@ function overwriteView({ path, diff, changedMeanwhile }: Overwrite): TemplateRes
 
 /** A link can give any file a harmless name, so what it leads to comes first. */
 function editView({ path, leadsTo, diff, lines }: EditedFile): TemplateResult {
+  const places = diff.match(/^@@/gm)?.length ?? 0;
   return html`<section class="permission-overwrite">
-    <p>${t("target.edit")} <code>${visibleName([...leadsTo, path].join(" ← "))}</code> ${lines ? html`<span>${linesLabel(lines)}</span>` : nothing}</p>
+    <p>
+      ${t("target.edit")} <code>${visibleName([...leadsTo, path].join(" ← "))}</code>
+      ${lines ? html`<span>${linesLabel(lines)}</span>` : nothing} ${places > 1 ? html`<span>${t("places", { count: places })}</span>` : nothing}
+    </p>
     <pre class="diff" tabindex="0">${longDiff(diff)}</pre>
   </section>`;
 }
@@ -117,8 +122,8 @@ function allowControl(approval: ApprovalRequest, disabled: boolean, menuOpen: bo
   if (!sessionOption && !commandSession) return once;
 
   const item = (look: string, action: string, label: string, hint?: string) =>
-    html`<button type="button" role="menuitem" class="button ${look}" data-action=${action} data-tooltip=${hint ?? nothing} ?disabled=${disabled}>
-      ${label}
+    html`<button type="button" role="menuitem" class="button ${look}" data-action=${action} ?disabled=${disabled}>
+      ${label}${hint && html`<small>${visibleName(hint)}</small>`}
     </button>`;
   return html`<div class="permission-allow ${menuOpen ? "is-expanded" : ""}">
     ${once}

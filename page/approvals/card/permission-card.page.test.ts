@@ -280,7 +280,7 @@ const editing = (edits: object[], changes: Partial<ApprovalRequest> = {}) => {
     ...changes,
   });
 };
-const shownDiff = () => root.querySelector(".permission-edits pre")?.textContent;
+const shownDiff = () => root.querySelector(".permission-edits pre")?.textContent?.replace(/\n$/, "");
 
 test("the edits of a file are one diff, with the lines around where the host could read them", () => {
   const edits = [
@@ -288,13 +288,14 @@ test("the edits of a file are one diff, with the lines around where the host cou
     { old_string: "tax", new_string: "", replace_all: true },
   ];
   show({ approval: editing(edits) });
-  expect(shownDiff()).toBe("@@\n a\n-price\n+cost\n@@ 所有匹配处 @@\n-tax");
+  expect(shownDiff()).toBe("⋯\n a\n-price\n+cost\n所有匹配处\n-tax");
   expect(root.textContent).not.toContain("old_string:");
   expect(enabled()).toEqual(["reject", "approve"]);
 
   const diff = "@@ -1,2 +1,2 @@\n around\n-price\n+cost";
+  const shown = "第 1 行\n around\n-price\n+cost";
   show({ approval: editing(edits, { edits: { "/home/work/a.js": { lines: 40, diff } } }) });
-  expect([shownDiff(), root.textContent]).toEqual([diff, expect.stringContaining("40 行")]);
+  expect([shownDiff(), root.textContent]).toEqual([shown, expect.stringContaining("40 行")]);
   // Only the last line's end changes.
   show({ approval: editing(edits, { edits: { "/home/work/a.js": { lines: 0, diff } } }) });
   expect(root.querySelector(".permission-edits p")?.textContent).toMatch(/a\.js\s*$/);
@@ -315,5 +316,5 @@ test.each([
   ["nothing but indentation", "one two", "  one two", "-one two\n+  one two"],
 ])("an edit that changes %s can be seen", (_, old_string, new_string, diff) => {
   show({ approval: editing([{ old_string, new_string }]) });
-  expect(shownDiff()).toBe(`@@\n${diff}`);
+  expect(shownDiff()).toBe(`⋯\n${diff}`);
 });

@@ -28,6 +28,7 @@ export const t = defineTexts({
   extent: { "zh-CN": "共 {size}", "en-US": "{size} in all" },
   oneLine: { "zh-CN": "1 行", "en-US": "1 line" },
   lines: { "zh-CN": "{count} 行", "en-US": "{count} lines" },
+  places: { "zh-CN": "{count} 处", "en-US": "{count} places" },
   characters: { "zh-CN": "{count} 个字符", "en-US": "{count} characters" },
   blankLines: { "zh-CN": "{count} 个空行", "en-US": "{count} blank lines" },
   blanks: { "zh-CN": "{count} 个空白字符", "en-US": "{count} blanks" },
@@ -42,6 +43,7 @@ export const t = defineTexts({
   "target.search": { "zh-CN": "搜索", "en-US": "Search" },
   "target.access": { "zh-CN": "访问", "en-US": "Access" },
 
+  more: { "zh-CN": "下面还有内容", "en-US": "More below" },
   deny: { "zh-CN": "拒绝", "en-US": "Deny" },
   allowOnce: { "zh-CN": "允许一次", "en-US": "Allow once" },
   "commit.others": { "zh-CN": "另有 {count} 个文件", "en-US": "{count} more files" },
