@@ -97,7 +97,10 @@ export class BrowserWindow implements DesktopWindow {
     const devtools = await page.context().newCDPSession(page);
     const { windowId } = await devtools.send("Browser.getWindowForTarget");
     const { x, y, width, height } = options;
-    await devtools.send("Browser.setWindowBounds", { windowId, bounds: { left: x, top: y, width, height } });
+    // On Linux the title bar lies above these bounds, and a move could push it off the screen. The browser has already
+    // opened at the last place, which the desktop corrects where it must.
+    const place = process.platform === "linux" ? {} : { left: x, top: y };
+    await devtools.send("Browser.setWindowBounds", { windowId, bounds: { ...place, width, height } });
     const bounds = { x: x ?? 0, y: y ?? 0, width, height };
     const window = new BrowserWindow(page, devtools, windowId, bounds, options, packLarge);
     const topFrameId = (await devtools.send("Page.getFrameTree")).frameTree.frame.id;
