@@ -7,7 +7,7 @@ import { getComposerText, setComposerText } from "../../composer/editing/compose
 import { bootstrapData, recentSession, storedSession } from "../fake-bridge.fixture.ts";
 import { createState, state } from "../state.ts";
 import { refreshBootstrap } from "./bootstrap-refresh.ts";
-import { forgetDraft, keepDrafts } from "./drafts.ts";
+import { forgetDraft, keepDrafts, noteUsedThread } from "./drafts.ts";
 import { enterWelcomeSurface, openNewThreadModal } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { applySessionView } from "./session-view.ts";
@@ -33,8 +33,8 @@ function write(text: string, path: string): void {
 }
 
 /** The page ends, and the next one starts with the thread that the host used last. */
-async function restart(): Promise<void> {
-  dispatchEvent(new Event("pagehide"));
+async function restart({ crashed = false } = {}): Promise<void> {
+  if (!crashed) dispatchEvent(new Event("pagehide"));
   setComposerText("");
   Object.assign(state, createState());
   const starterSession = used("a");
@@ -114,6 +114,18 @@ test("a new chat without a draft keeps its folder over a restart, and the next o
   openNewThreadModal();
   expect(shown()).toEqual(["", [], null, ""]);
   await restart();
+  expect(shown()).toEqual(["", [], null, "a"]);
+});
+
+test("a crash after the first prompt of a new chat leads back to the thread that it has begun", async () => {
+  openComposer();
+  keepDrafts();
+  enterWelcomeSurface("/projects/site");
+  setComposerText("");
+  await Promise.resolve();
+  noteUsedThread("a", state.session!.id);
+  applySessionView(used("a"));
+  await restart({ crashed: true });
   expect(shown()).toEqual(["", [], null, "a"]);
 });
 

@@ -105,6 +105,8 @@ export function takeDraftAlong(go: () => void): void {
 /** A prompt has gone to the thread. What is drafted from then on is for it, also while the page knows it by another id. */
 export function noteUsedThread(threadId: string, knownAs = threadId): void {
   usedThreads.set(threadId, threadId).set(knownAs, threadId);
+  // Else a page that ends without a word would leave the thread's draft to the new chat.
+  storePresentDraft();
 }
 
 /** Whether the composer shows the draft to which belongs what was begun in this thread. */
