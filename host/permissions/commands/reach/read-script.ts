@@ -90,6 +90,7 @@ function withoutDocuments(script: string): { commands: string; documents: string
 
 const innerScript = /(?:\$\(|`)([^()`]*)(?:\)|`)/g;
 const deepestNesting = 3;
+/** Scripts that print a folder, and how else that is written. */
 const printed: [script: RegExp, folder: string][] = [
   [/^(?:pwd|git rev-parse --show-toplevel)$/, "$PWD"],
   [/^printenv HOME$/, "$HOME"],
@@ -100,8 +101,10 @@ const printed: [script: RegExp, folder: string][] = [
 /** The folders that scripts find by themselves, as paths. What else a script inside prints is unknown. */
 function withFolders(text: string): string {
   let known = text
+    // Sums, and the comments of a program's source, hold slashes that are no paths.
     .replace(/\$\(\([^()]*\)\)/g, "0")
     .replace(/\/\*\* [^/]*\*\//g, "")
+    // "${name:-value}", "${folder%/*}", and any other change of a value.
     .replace(/\$\{\w+:?[-=+?]([^{}]*)\}/g, "$1")
     .replace(/\$\{(\w+)%[^{}]*\}/g, "$$$1/..")
     .replace(/\$\{(\w+)[^{}]*\}/g, "$$$1");
