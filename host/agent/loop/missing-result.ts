@@ -19,8 +19,7 @@ interface MissingResult {
 export function missingResult(host: CorvantaBackendHost, turn: LoopingTurn): MissingResult | null {
   const { sessionId, turnMessageId, prompt, frame, loop } = turn;
   if (frame.internalTurn?.deckPhase && !hasDeck(host, sessionId, turnMessageId)) {
-    const demand =
-      "The approved deck isn't written yet. Write it now with write_file, as a complete page named deck.html.";
+    const demand = "The approved deck isn't written yet. Write it now with write_file, as a complete HTML page.";
     return { demand, shortfall: shortfalls[host.preferences.language] };
   }
   const isUnrendered = host.awaitsVideoRender(sessionId, prompt);
