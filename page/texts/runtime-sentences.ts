@@ -1,3 +1,5 @@
+import { websitePhases } from "../../shared/website-cloner/website-phases.ts";
+
 /** The Chinese forms of the commands that the host suggests, and of the phases and next steps in which it sums up work. */
 export const runtimeSentences: Readonly<Record<string, string>> = {
   "Check repo status": "查看仓库状态",
@@ -47,6 +49,23 @@ export const runtimeSentences: Readonly<Record<string, string>> = {
   "The task could not be saved": "无法保存任务",
   "Verification failed": "验证未通过",
   "Video render completed": "视频渲染完成",
+  "Collecting Website Cloner target evidence": "正在收集目标网站资料",
+  "Creating Feishu document": "正在创建飞书文档",
+  "Game Live Demo delivered": "游戏已生成",
+  "Game Live Demo delivery incomplete": "游戏尚未完成",
+  "Generating images": "正在生成图片",
+  "Generating sprite sheets": "正在生成精灵图",
+  "Ranking report completed": "排名报告已完成",
+  "Ranking report failed": "排名报告失败",
+  "Sprite batch completed": "精灵图已完成",
+  "Sprite batch partially completed": "精灵图只完成了一部分",
+  [websitePhases.evidenceApproval]: "等待批准收集网站资料",
+  [websitePhases.projectApproval]: "等待批准复刻项目",
+  [websitePhases.projectGeneration]: "正在生成复刻项目",
+  [websitePhases.filesWritten]: "文件已写入，尚未验证构建",
+  [websitePhases.repairing]: "正在修复构建",
+  [websitePhases.buildPassed]: "构建通过，可以发布",
+  [websitePhases.publishing]: "正在发布到 Cloudflare",
   "Waiting for workspace memory confirmation": "等待确认工作区记忆",
 
   "Capture grounded readable web content from the explicit URL and summarize it.": "读取网页内容并总结。",
@@ -81,4 +100,47 @@ export const runtimeSentences: Readonly<Record<string, string>> = {
   "Verification is complete. Continue with a follow-up task or open a new thread.": "继续提出要求，或新建一个对话。",
   "Wait for git add and git commit to finish.": "等待提交完成。",
   "Wait for the model's reply.": "等待模型回复。",
+  "1 sprite action(s) failed.": "有一个动作没有生成。",
+  "Approve build verification to run npm install and npm run build.": "批准后会运行 npm install 和 npm run build。",
+  "Approve the collected repair files; build verification will resume automatically.":
+    "批准修复的文件后，会自动继续验证构建。",
+  "Approve the project-level generation card to start code generation and local writes.":
+    "批准后开始生成代码并写入本地。",
+  "Approve the target-site evidence card to allow public page fetching and Specs generation.":
+    "批准后会读取公开网页并整理规格。",
+  "Ask for the missing parts in a follow-up prompt.": "请在下一条消息中要求补上缺少的部分。",
+  "Build verification approval is required before the Website Cloner project is considered publishable.":
+    "批准并通过构建验证后，这个项目才能发布。",
+  "Capture the target page at three sizes, then ask for the project.": "按三种尺寸截取目标网页，然后确认项目。",
+  "Check Feishu before another create request.": "再次创建之前，请先到飞书核对。",
+  "Check the Feishu connection, then submit a new create request.": "检查飞书连接后重新创建。",
+  "Complete Feishu document authorization, then submit a new create request.": "完成飞书文档授权后重新创建。",
+  "Generate the project files, check them and write them locally.": "生成项目文件，检查后写入本地。",
+  "Generate the project files, write them locally, then verify the playable handoff.":
+    "生成项目文件并写入本地，然后检查能否游玩。",
+  "Inspect the ranking error and retry after correcting the source or output path.":
+    "查看错误，更正来源或输出路径后重试。",
+  "Preview, trim frames, or export the generated loops.": "可以预览、裁剪或导出生成的动画。",
+  "Publish the generated out/ directory with Cloudflare Delivery.": "可以用 Cloudflare Delivery 发布生成的 out/ 目录。",
+  "Return to the original video task to retry or continue.": "请回到原来的视频任务重试或继续。",
+  "Review completed sheets and retry failed actions.": "查看完成的精灵图，再重试没有生成的动作。",
+  "Review the files before they are written.": "写入之前请先查看文件。",
+  "Review the generated image.": "查看生成的图片。",
+  "Review the generation error before retrying the project approval.": "查看错误，再重新批准项目。",
+  "Review the image result and retry if needed.": "查看图片的结果，需要时重试。",
+  "Review the ranked CSV and its evidence files.": "查看排名表和它的依据。",
+  "Review the target evidence error before retrying the Website Cloner task.": "查看错误，再重试网站复刻。",
+  "Run npm install and npm run dev in the project directory.": "在项目目录运行 npm install 和 npm run dev。",
+  "Scan local PDF files for the requested keyword and print matched candidate rows.":
+    "在本地 PDF 文件中查找关键词，并显示找到的行。",
+  "Security Center denies the requested file operation.": "安全中心不允许这项文件操作。",
+  "The request was cancelled.": "请求已取消。",
+  "Wait for the created document link.": "等待新文档的链接。",
+  "Wait for the image edit provider to return each selected action sheet.": "等待图片服务返回每个动作的精灵图。",
+  "Wait for the image provider.": "等待图片服务。",
+  "Wait for the queued repair turn to edit the generated project, then the build will be verified again.":
+    "等待修复完成，然后会再次验证构建。",
+  "Waiting for approval to collect Website Cloner target evidence.": "等待批准收集目标网站的资料。",
+  "Waiting for approval to create the Game Live Demo project.": "等待批准创建游戏项目。",
+  "Waiting for approval to create the Website Cloner project.": "等待批准创建复刻项目。",
 };
