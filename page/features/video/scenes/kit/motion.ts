@@ -81,12 +81,14 @@ export const curve = (count: number, point: (share: number) => { x: number; y: n
     .map(({ x, y }, i) => `${i ? "L" : "M"}${x.toFixed(1)} ${y.toFixed(1)}`)
     .join("");
 
-/** The text with its first number counted up to `share`. */
+/** The text with its first number counted up to `share`, in the writing that it has: "1,250.5", "12,5" or "1.250". */
 export const counted = (text: string, share: number) =>
-  text.replace(/\d[\d,]*(?:\.(\d+))?/, (number, decimals = "") =>
-    (Number(number.replaceAll(",", "")) * share).toLocaleString("en-US", {
-      useGrouping: number.includes(","),
-      minimumFractionDigits: decimals.length,
-      maximumFractionDigits: decimals.length,
-    }),
-  );
+  text.replace(/\d+(?:[.,'’\u00a0\u202f]\d+)*/, (number) => {
+    if (share >= 1) return number;
+    // Three digits behind a mark are thousands, unless nothing but a zero stands before it.
+    const [, mark = "", decimals = ""] = /^0([.,])(\d+)$/.exec(number) ?? /([.,])(\d{1,2}|\d{4,})$/.exec(number) ?? [];
+    const [thousands = ""] = /\D/.exec(number.slice(0, number.length - decimals.length - mark.length)) ?? [];
+    const sum = String(Math.round(Number(number.replace(/\D/g, "")) * share)).padStart(decimals.length + 1, "0");
+    const whole = sum.length - decimals.length;
+    return sum.slice(0, whole).replace(/\B(?=(?:\d{3})+$)/g, thousands) + mark + sum.slice(whole);
+  });
