@@ -280,3 +280,12 @@ test("a clip that is being filled in outlives a reload and its closing, and ends
   panel.open({ source: "direct", context: envelopeFor("") });
   await expect.element(field("这支视频要做什么")).toHaveValue("");
 });
+
+test("a value is taken with a comma as well as with a point", async () => {
+  open();
+  await confirm("column-rise");
+  const value = page.getByRole("spinbutton").first();
+  (value.element() as HTMLInputElement).select();
+  await userEvent.keyboard("7,5");
+  await expect.element(value).toHaveValue(7.5);
+});

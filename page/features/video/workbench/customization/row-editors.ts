@@ -75,6 +75,12 @@ export function dataRows(
       input.valueAsNumber = row.value;
       input.select();
     }
+    /** The field itself takes only the decimal mark of the browser's language, and makes 75 of "7,5". */
+    function takeComma(event: InputEvent): void {
+      if (!event.data?.includes(",")) return;
+      event.preventDefault();
+      document.execCommand("insertText", false, event.data.replace(",", "."));
+    }
     return html`${textInput(t("nameOf", { name }), row.label, { required: true, maxCharacters: null, isSample: samples.has(dataText(row)) }, (label) => change({ label }))}
       <input
         type="number"
@@ -85,6 +91,7 @@ export function dataRows(
         aria-label=${t("valueOf", { name })}
         aria-invalid=${!(row.value >= minValue && row.value <= maxValue)}
         .valueAsNumber=${live(row.value)}
+        @beforeinput=${takeComma}
         @input=${changeValue}
       />
       <i class="reelmark-swatch" .style=${`--swatch: ${color}`}></i>`;
