@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { type Answer, json, refusal } from "../../../../dev/gateway/answer.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
+import type { PromptAttachmentSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { onePixel, startScriptedHost } from "../../../agent/turn/scripted-host.fixture.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createTestFolder } from "../../../test-folder.fixture.ts";
@@ -128,26 +129,20 @@ test.each([
   ]);
 });
 
+/** Asks for something with "hero.png" attached. */
+async function askAbout(thread: Awaited<ReturnType<typeof startDrawing>>, prompt: string): Promise<string> {
+  const path = join(thread.workspace, "hero.png");
+  const file = { id: "hero", name: "hero.png", path, kind: "image", source: "picker", mimeType: "image/png", size: 1 };
+  const attachments = [file as PromptAttachmentSnapshot];
+  await thread.host.enqueuePrompt({ sessionId: thread.sessionId, mutationId: "edit", prompt, attachments });
+  await thread.rested();
+  return path;
+}
+
 test("a change of an attached picture is one edit of it, however many calls the model makes", async () => {
   const thread = await startDrawing(picture);
-  const path = join(thread.workspace, "hero.png");
-  const attachment = {
-    id: "hero",
-    name: "hero.png",
-    path,
-    kind: "image",
-    source: "picker",
-    mimeType: "image/png",
-    size: 1,
-  } as const;
   thread.gateway.scriptReplies(drawing({ prompt: "Blue sky" }, { prompt: "Red sky" }));
-  await thread.host.enqueuePrompt({
-    sessionId: thread.sessionId,
-    mutationId: "edit",
-    prompt: "把这张图片的背景改成蓝色",
-    attachments: [attachment],
-  });
-  await thread.rested();
+  const path = await askAbout(thread, "把这张图片的背景改成蓝色");
   expect(thread.approval()).toMatchObject({
     title: "确认改图提示词",
     imageGen: { size: "1024x1024", sourceImagePath: path },
@@ -157,6 +152,16 @@ test("a change of an attached picture is one edit of it, however many calls the 
   await thread.decide("approve");
   expect([thread.orders(), thread.items()]).toMatchObject([[], [{ status: "completed" }]]);
   expect(thread.approval()?.imageGen).toMatchObject({ sourceImagePath: path });
+});
+
+test.each([
+  ["Bitte den Hintergrund weiß machen", true, "edit"],
+  ["把这张图片的背景改成蓝色，画一张类似的新图", false, "generate"],
+])("whether the attached picture is edited is what the model says: %s", async (prompt, edit, mode) => {
+  const thread = await startDrawing(picture);
+  thread.gateway.scriptReplies(drawing({ prompt: "A white background", edit }));
+  await askAbout(thread, prompt);
+  expect(thread.approval()?.imageGen).toMatchObject({ mode });
 });
 
 test("a picture that the resumed turn no longer speaks of isn't called missing", async () => {

@@ -52,7 +52,9 @@ export async function stageImageGenApprovalFromCompletion(
   const calls = (reply.toolCalls ?? []).filter(({ name }) => name === "image_gen");
   const first = calls.find((call) => inputOf(call, "prompt")) ?? calls[0];
   if (!first) return null;
-  const source = intent === "edit" ? images[0]?.path : undefined;
+  // What the prompt seems to want counts only where the model doesn't say it.
+  const { edit = intent === "edit" } = first.input;
+  const source = edit === true ? images[0]?.path : undefined;
   const t = textReader(cardTexts, () => host.preferences.language);
   const batch = source ? null : batchQuestion(t, calls);
   const question = batch ?? singleQuestion(t, first, source);
