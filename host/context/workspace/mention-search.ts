@@ -2,14 +2,17 @@
 // keep streaming while it runs.
 import type { Dirent } from "node:fs";
 import { opendir, stat } from "node:fs/promises";
-import { basename, dirname, join, win32 } from "node:path";
+import { basename, dirname, isAbsolute, join, win32 } from "node:path";
 import type { MentionCandidate } from "../../../shared/context/mention-candidate.ts";
+import { isInside } from "../../core/path-identity.ts";
+import { programThread } from "../../core/programs/program-thread.ts";
 import { skippedFolders } from "./skipped-folders.ts";
 
 interface Walk {
   needle: string;
   /** By path, so that a root inside another one offers nothing twice. */
   found: Map<string, MentionCandidate>;
+  most: number;
   signal: AbortSignal | undefined;
   isSkipped(folderName: string): boolean;
 }
@@ -24,6 +27,8 @@ const deepestLevel = 3;
 const entriesPerFolder = 120;
 const mostCollected = 40;
 const mostNameMatches = 24;
+const projectSearchMs = 5_000;
+const separator = /[\\/]+/;
 const windowsRoot = /^[A-Za-z]:\\/;
 const collator = new Intl.Collator();
 
@@ -33,27 +38,36 @@ export async function searchFilesystemMentions(
   workspacePath: string | null,
   signal?: AbortSignal,
 ): Promise<MentionCandidate[]> {
+  const text = typedText(query);
   const { baseDir, needle } = await deriveMentionSearchBase(query, workspacePath);
+  const isBrowsing = separator.test(text);
   const found: Walk["found"] = new Map();
-  const isBrowsing = query.includes("\\");
+  // The walk ends after a few levels; what lies deeper in the project is listed by ripgrep.
+  if (workspacePath && needle)
+    for (const file of await findProjectFiles(workspacePath, text, signal)) found.set(file.path, file);
+  const listed = found.size;
   for (const root of isBrowsing ? [baseDir] : mentionSearchRoots(workspacePath)) {
     // Outside the workspace, hidden folders belong to other programs.
     const skipsHidden = !isBrowsing && root !== workspacePath;
     const isSkipped = (name: string) => skippedFolders.has(name) || (skipsHidden && name.startsWith("."));
-    await collectMentionCandidates(root, { needle, found, signal, isSkipped }, 0);
+    await collectMentionCandidates(root, { needle, found, most: listed + mostCollected, signal, isSkipped }, 0);
   }
-  return [...found.values()].slice(0, isBrowsing ? mostCollected : mostNameMatches);
+  const candidates = needle ? bestFirst(found.values(), needle, workspacePath) : [...found.values()];
+  return candidates.slice(0, isBrowsing ? mostCollected : mostNameMatches);
 }
+
+const typedText = (query: string): string =>
+  query
+    .trim()
+    .replace(/^@/, "")
+    .replace(/^["']|["']$/g, "");
 
 export async function deriveMentionSearchBase(
   query: string,
   workspacePath: string | null,
 ): Promise<{ baseDir: string; needle: string }> {
   const workspace = workspacePath || process.cwd();
-  const text = query
-    .trim()
-    .replace(/^@/, "")
-    .replace(/^["']|["']$/g, "");
+  const text = typedText(query);
   if (windowsRoot.test(text)) {
     const path = text.replace(/[\\/]+/g, "\\");
     const isFolder = path.endsWith("\\") || (await stat(path).catch(() => null))?.isDirectory();
@@ -61,9 +75,45 @@ export async function deriveMentionSearchBase(
     if (isFolder) return { baseDir: path.replace(/(?<!:)\\$/, ""), needle: "" };
     return { baseDir: win32.dirname(path), needle: win32.basename(path).toLowerCase() };
   }
-  if (!/[\\/]/.test(text)) return { baseDir: workspace, needle: text.toLowerCase() };
-  const path = join(workspace, ...text.split(/[\\/]+/));
+  if (!separator.test(text)) return { baseDir: workspace, needle: text.toLowerCase() };
+  const path = isAbsolute(text) ? text : join(workspace, ...text.split(separator));
+  if (/[\\/]$/.test(text)) return { baseDir: join(path, "."), needle: "" };
   return { baseDir: dirname(path), needle: basename(path).toLowerCase() };
+}
+
+/** The project's files whose name, or the end of whose path, holds what was typed. */
+async function findProjectFiles(
+  workspacePath: string,
+  text: string,
+  signal: AbortSignal | undefined,
+): Promise<MentionCandidate[]> {
+  const parts = text.split(separator).map((part) => part.replace(/[[\]{}*?]/g, "[$&]"));
+  const wanted = ["--iglob", `**/*${parts.join("*/*")}*`];
+  const unwanted = Array.from(skippedFolders, (name) => ["--glob", `!${name}`]).flat();
+  const options = { cwd: workspacePath, timeoutMs: projectSearchMs, outputLimit: 100_000, signal };
+  const { stdout } = await programThread
+    .runProgram("rg", ["--no-config", "--files", "--hidden", ...wanted, ...unwanted], options)
+    // The next key has ended the search.
+    .catch(() => ({ stdout: "" }));
+  const files = stdout.split(/\r?\n/).filter(Boolean);
+  return files.map((file) => {
+    const path = join(workspacePath, file);
+    return { path, label: basename(path), detail: dirname(path), kind: "file" };
+  });
+}
+
+/** The project first; there the whole name, with or without its ending, then names that begin so, and the nearest first. */
+function bestFirst(candidates: Iterable<MentionCandidate>, needle: string, workspacePath: string | null) {
+  const ranked = Array.from(candidates, (candidate) => {
+    const { label, kind, path } = candidate;
+    const name = label.toLowerCase();
+    const closeness = name === needle || name.startsWith(`${needle}.`) ? 0 : name.startsWith(needle) ? 1 : 2;
+    const place = workspacePath && isInside(path, workspacePath) ? 0 : 3;
+    const depth = Math.min(path.split(separator).length, 99);
+    return { candidate, rank: (place + closeness) * 200 + (kind === "directory" ? 0 : 100) + depth };
+  });
+  ranked.sort((left, right) => left.rank - right.rank || collator.compare(left.candidate.path, right.candidate.path));
+  return ranked.map(({ candidate }) => candidate);
 }
 
 export function mentionSearchRoots(workspacePath: string | null): string[] {
@@ -76,7 +126,7 @@ export function mentionSearchRoots(workspacePath: string | null): string[] {
 }
 
 async function collectMentionCandidates(folder: string, walk: Walk, depth: number): Promise<void> {
-  const isOver = () => walk.found.size >= mostCollected || walk.signal?.aborted;
+  const isOver = () => walk.found.size >= walk.most || walk.signal?.aborted;
   if (depth > deepestLevel || isOver()) return;
   for (const { entry, name } of await bestEntries(folder, walk)) {
     const path = join(folder, entry.name);

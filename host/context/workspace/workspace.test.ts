@@ -114,6 +114,21 @@ test("a mention offers folders first, each entry once, and walks no folder of an
   ]);
 });
 
+test("a file is found however deep it lies in the project, by its name or the end of its path", async () => {
+  useProfile(createTestFolder());
+  const root = folderWith({
+    ...numbered(60, (index) => `a/old-button-${index}`),
+    "packages/app/src/components/Button.tsx": "",
+    "packages/app/src/[id]/page.tsx": "",
+    "packages/app/node_modules/kit/button.js": "",
+  });
+  const first = async (query: string) => (await searchFilesystemMentions(query, root)).map(({ path }) => path)[0];
+  const button = join(root, "packages/app/src/components/Button.tsx");
+  expect([await first("@button"), await first("@components/but")]).toEqual([button, button]);
+  expect(await first("[id]/pa")).toBe(join(root, "packages/app/src/[id]/page.tsx"));
+  expect(await first("packages/app/src/")).toBe(join(root, "packages/app/src/[id]"));
+});
+
 test("the best matches of a large folder survive the cut, and an abandoned search stops", async () => {
   useProfile(createTestFolder());
   const root = folderWith({ ...numbered(1500, (index) => `a-plan-${index}`), plan: "", "plan-b": "" });
@@ -126,6 +141,9 @@ test("the best matches of a large folder survive the cut, and an abandoned searc
 test.each([
   ["", "/app", ""],
   ["src\\Ma", "/app/src", "ma"],
+  ["src/Ma", "/app/src", "ma"],
+  ["src/lib/", "/app/src/lib", ""],
+  ["/etc/ho", "/etc", "ho"],
   ["D:\\data/2026\\", "D:\\data\\2026", ""],
   ["D:\\data\\Rep", "D:\\data", "rep"],
   ["D:\\", "D:\\", ""],
