@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Session, SessionMessage } from "../../../shared/session/session.ts";
+import type { ProjectSummary } from "../../../shared/workspace/workspace-context.ts";
 import { openSecondarySurface } from "../chrome/navigation.ts";
 import { el } from "../elements.ts";
 import { bootstrapData, openPage, recentSession, storedSession } from "../fake-bridge.fixture.ts";
@@ -52,12 +53,17 @@ test("opening one thread and quickly another ends in the second, whatever become
   }
 });
 
+const choosing = (project: ProjectSummary) => ({
+  openWorkspacePicker: async () => ({ cancelled: false as const, project }),
+  selectRecentProject: async () => ({ cancelled: false as const, project }),
+});
+
 test.each([
   ["/projects/other", true],
   ["/projects/project", false],
 ])("with a thread of /projects/project in view, opening %s starts a new one: %s", async (path, startsNew) => {
   const project = { ...bootstrapData().activeProject, path };
-  openPage({ getBootstrapData, openWorkspacePicker: async () => ({ cancelled: false, project }) });
+  openPage({ getBootstrapData, ...choosing(project) });
   Object.assign(state, { session: storedSession("a"), activeSessionId: "a" });
   sessionDetailCache.set("a", storedSession("a"));
   await handleOpenWorkspace();
@@ -65,9 +71,22 @@ test.each([
   expect(document.activeElement).toBe(el.composer);
 });
 
+test("a project is shown at once, and what git tells of it follows", async () => {
+  const project = { ...bootstrapData().activeProject, path: "/projects/other" };
+  const looked = Promise.withResolvers<void>();
+  const selected = vi.fn(() => looked.promise.then(() => ({ cancelled: false as const, project })));
+  openPage({ getBootstrapData, ...choosing(project), selectRecentProject: selected });
+  Object.assign(state, { session: storedSession("a"), activeSessionId: "a" });
+  await handleOpenWorkspace();
+  expect([state.session?.workspacePath, selected.mock.calls]).toEqual([project.path, [[project.path]]]);
+  const reads = getBootstrapData.mock.calls.length;
+  looked.resolve();
+  await expect.poll(() => getBootstrapData.mock.calls.length).toBe(reads + 1);
+});
+
 test.each([true, false])("a folder opened over the settings gets the next keys (new thread: %s)", async (isNew) => {
   const project = { ...bootstrapData().activeProject, path: "/projects/other" };
-  openPage({ getBootstrapData, openWorkspacePicker: async () => ({ cancelled: false, project }) });
+  openPage({ getBootstrapData, ...choosing(project) });
   if (isNew) enterWelcomeSurface();
   else Object.assign(state, { session: storedSession("a"), activeSessionId: "a" });
   openSecondarySurface("settings");

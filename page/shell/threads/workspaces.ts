@@ -12,14 +12,14 @@ import { render } from "../render.ts";
 import { draftWorkspacePath } from "../selectors.ts";
 import { updateProjectMeta } from "../sidebar/marks-store.ts";
 import { state } from "../state.ts";
-import { refreshBootstrap, takeWorkbench } from "./bootstrap-refresh.ts";
+import { refreshAfterChange, refreshBootstrap, takeWorkbench } from "./bootstrap-refresh.ts";
 import { isNewChatShown } from "./drafts.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { loadSessionsForEnumeration } from "./session-reads.ts";
 
 /** What is typed before the dialog stands is meant for it, and is pressed there again. */
-async function pickFolder(options?: { register: boolean }): Promise<WorkspaceChoice> {
+async function pickFolder(): Promise<WorkspaceChoice> {
   const typed: string[] = [];
   function hold(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, altKey } = event;
@@ -38,10 +38,24 @@ async function pickFolder(options?: { register: boolean }): Promise<WorkspaceCho
   addEventListener("keydown", hold, true);
   dialogs.observe(document.documentElement, { childList: true });
   try {
-    return await corvantaApi.openWorkspacePicker(options);
+    return await corvantaApi.openWorkspacePicker({ register: false });
   } finally {
     release();
   }
+}
+
+/**
+ * Makes the folder the host's active project, which it is for whatever is asked next. The answer comes only when git has
+ * told of its changes; in a large project that takes seconds, so nobody waits for it.
+ */
+function selectProject(workspacePath: string): void {
+  const told = corvantaApi.selectRecentProject(workspacePath);
+  told
+    .then(() => refreshAfterChange())
+    .then(render, (error: unknown) => {
+      setRuntimeError("Failed to switch workspace", error);
+      render();
+    });
 }
 
 /** Lets the user pick a folder: on the welcome surface for the new thread, elsewhere as the active project. */
@@ -52,13 +66,13 @@ export async function handleOpenWorkspace(): Promise<void> {
   try {
     const choice = await pickFolder();
     if (choice.cancelled) return;
-    leaveWorkspaceFor(choice.project.path);
-    updateProjectMeta(choice.project.path, { removed: false });
+    const { path } = choice.project;
+    leaveWorkspaceFor(path);
+    updateProjectMeta(path, { removed: false });
+    selectProject(path);
     await refreshBootstrap(true);
     clearRuntimeError();
-    if (!sameWorkspacePath(choice.project.path, state.session?.workspacePath ?? "")) {
-      enterWelcomeSurface(choice.project.path);
-    }
+    if (!sameWorkspacePath(path, state.session?.workspacePath ?? "")) enterWelcomeSurface(path);
     returnToComposer();
   } catch (error) {
     setRuntimeError(t("failedOpenWorkspace"), error);
@@ -69,7 +83,7 @@ export async function handleOpenWorkspace(): Promise<void> {
 export async function handleWelcomeProjectBrowse(): Promise<void> {
   state.welcomeProjectPickerOpen = false;
   try {
-    const choice = await pickFolder({ register: false });
+    const choice = await pickFolder();
     if (!choice.cancelled) handleWelcomeProjectSelection(choice.project.path);
   } catch (error) {
     setRuntimeError("Failed to select a project for the new session", error);
@@ -104,7 +118,7 @@ export async function handleSelectRecentProject(workspacePath: string): Promise<
   const isLatest = sessionOpenGuard.begin();
   updateProjectMeta(workspacePath, { removed: false });
   try {
-    await corvantaApi.selectRecentProject(workspacePath);
+    selectProject(workspacePath);
     const bootstrap = await corvantaApi.getBootstrapData(undefined, state.bootstrap !== null);
     if (!isLatest()) return;
     takeWorkbench(bootstrap);
@@ -127,7 +141,7 @@ export async function handleCreateTask(workspacePath: string): Promise<void> {
 /** Starts a thread in the folder that the user picks next; the host's active project stays. */
 export function handleBrowseWorkspaceForNewThread(): Promise<void> {
   return startThreadIn(async () => {
-    const choice = await pickFolder({ register: false });
+    const choice = await pickFolder();
     return choice.cancelled ? null : choice.project.path;
   });
 }
