@@ -1,3 +1,6 @@
+/** A folder's entries beyond these are not listed. */
+export const ENTRIES_PER_FOLDER = 160;
+
 export interface WorkspaceTreeEntry {
   name: string;
   path: string;

@@ -2,7 +2,8 @@ import type { GitOverview } from "../../../shared/workspace/workspace-context.ts
 import { repositoryRootOf, runGit } from "../../core/programs/git.ts";
 import { harmlessGitEnvironment, inspectionOptions } from "../../core/programs/git-inspection.ts";
 
-const timeoutMs = 10_000;
+/** What a large repository on a slow disk may take. No turn waits for it. */
+const timeoutMs = 120_000;
 const escapes: Record<string, string> = { a: "\x07", b: "\b", f: "\f", n: "\n", r: "\r", t: "\t", v: "\v" };
 
 export const noRepository = (): GitOverview => ({

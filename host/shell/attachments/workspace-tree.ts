@@ -1,10 +1,9 @@
 import type { Dirent } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
-import type { WorkspaceTreeEntry } from "../../../shared/workspace/workspace-tree.ts";
+import { ENTRIES_PER_FOLDER, type WorkspaceTreeEntry } from "../../../shared/workspace/workspace-tree.ts";
 
 export const MAX_TREE_DEPTH = 6;
-const ENTRIES_PER_FOLDER = 160;
 
 const byName = new Intl.Collator("zh-CN").compare;
 

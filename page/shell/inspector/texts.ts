@@ -3,6 +3,10 @@ import { currentLanguage, defineTexts } from "../../texts/texts.ts";
 export const t = defineTexts({
   filesEyebrow: { "zh-CN": "文件", "en-US": "Files" },
   workspaceFilesTitle: { "zh-CN": "工作区文件", "en-US": "Workspace files" },
+  firstEntriesOnly: {
+    "zh-CN": "这里只列出前 {count} 项。",
+    "en-US": "Only the first {count} are listed here.",
+  },
   noFilesForTask: { "zh-CN": "当前任务暂无可显示的文件。", "en-US": "No files available for the current task." },
   addToChat: { "zh-CN": "添加到对话", "en-US": "Add to chat" },
   reveal: { "zh-CN": "在文件管理器中显示", "en-US": "Show in file manager" },

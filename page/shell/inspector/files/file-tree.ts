@@ -2,7 +2,7 @@ import { render as draw, html, nothing, type TemplateResult } from "lit-html";
 import { guard } from "lit-html/directives/guard.js";
 import { repeat } from "lit-html/directives/repeat.js";
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import type { WorkspaceTreeEntry } from "../../../../shared/workspace/workspace-tree.ts";
+import { ENTRIES_PER_FOLDER, type WorkspaceTreeEntry } from "../../../../shared/workspace/workspace-tree.ts";
 import { receiveComposerAttachments } from "../../../composer/attachments/attachment-list.ts";
 import { resolveComposerAttachmentsByPaths } from "../../../composer/attachments/attachment-records.ts";
 import { emptyState } from "../../../controls/content/empty-state.ts";
@@ -44,13 +44,15 @@ function artifactEntries(): WorkspaceTreeEntry[] {
 }
 
 function renderWorkspaceTreeNodes(entries: readonly WorkspaceTreeEntry[], level: number): unknown {
-  return repeat(
+  const rows = repeat(
     entries,
     ({ path }) => path,
     (entry, index) =>
       html`${treeRow(entry, level, level === 0 && index === 0)}
       ${entry.children && isTreeExpanded(entry.path) ? renderWorkspaceTreeNodes(entry.children, level + 1) : nothing}`,
   );
+  if (entries.length < ENTRIES_PER_FOLDER) return rows;
+  return html`${rows}<p class="hint" .style=${`--level: ${Math.min(level, MAX_INDENT)}`}>${t("firstEntriesOnly", { count: ENTRIES_PER_FOLDER })}</p>`;
 }
 
 function treeRow(entry: WorkspaceTreeEntry, level: number, isTabStop: boolean): TemplateResult {
