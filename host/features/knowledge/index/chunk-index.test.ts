@@ -100,7 +100,8 @@ test("chunks beyond the ten thousandth are not embedded, and are found by their 
 });
 
 test("of an article that is too long for the memory the start is searched, and the user is told", async () => {
-  const log = `## Start\nzebra\n${"x".repeat(33 * 1024 * 1024)}\n## End\ngiraffe`;
+  // Notes are often one line each.
+  const log = `zebra ${`${"x".repeat(1023)} `.repeat(33 * 1024)} giraffe`;
   const { base } = openVault({ "log.md": log, "note.md": "giraffe" });
   const articlesOf = async (word: string) =>
     (await base.searchWithMetadata(word)).hits.map(({ articleId }) => articleId);

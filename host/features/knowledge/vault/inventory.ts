@@ -143,13 +143,12 @@ function shareOfLongest(sizes: readonly number[], most: number): number {
   return Number.POSITIVE_INFINITY;
 }
 
-/** The text as far as it is wanted, up to the end of a line. */
+/** The text as far as it is wanted. A whole note can be one line, so it is cut behind a character. */
 async function readStart(path: string, size: number, wanted: number): Promise<string> {
   if (wanted === size) return size < SMALL_FILE_BYTES ? readFileSync(path, "utf8") : readFile(path, "utf8");
   const buffer = Buffer.alloc(wanted);
   const bytesRead = await (wanted < SMALL_FILE_BYTES ? readSmallStart : readLongStart)(path, buffer);
-  const lineEnd = buffer.lastIndexOf("\n", bytesRead - 1);
-  return buffer.toString("utf8", 0, lineEnd < 0 ? bytesRead : lineEnd);
+  return new TextDecoder("utf-8", { ignoreBOM: true }).decode(buffer.subarray(0, bytesRead), { stream: true });
 }
 
 function readSmallStart(path: string, buffer: Buffer): number {
