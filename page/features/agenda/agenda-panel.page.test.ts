@@ -263,7 +263,7 @@ test("a closeout waits for a complete time, and retries only what can be retried
   await button("重试失败项").click();
   await shown("0 / 1");
   await button("停止").click();
-  await shown("a：已完成");
+  await shown("a：重新安排");
   await shown("b：失败");
   expect(agendaApplyCloseout.mock.calls[1]?.[0].actions).toEqual([
     { itemId: "a", expectedRevision: "r2", kind: "reschedule", scheduledStart: "2026-03-13T02:00:00+08:00" },

@@ -2,7 +2,6 @@ import { html, nothing, type TemplateResult } from "lit-html";
 import {
   type AgendaCloseoutActionKind,
   type AgendaCloseoutPreview,
-  type AgendaCloseoutResult,
   type AgendaCloseoutRow,
   CLOSEOUT_ACTION_KINDS,
 } from "../../../../shared/agenda/closeout.ts";
@@ -52,7 +51,7 @@ const t = defineTexts({
     "en-US": "Your agenda is updated. Only what you chose goes into long-term memory.",
   },
   failedText: { "zh-CN": "已保留未成功的事项，可按提示重试。", "en-US": "The items that failed are kept." },
-  appliedRow: { "zh-CN": "{title}：已完成", "en-US": "{title}: applied" },
+  appliedRow: { "zh-CN": "{title}：{action}", "en-US": "{title}: {action}" },
   failedRow: { "zh-CN": "{title}：失败", "en-US": "{title}: failed" },
   retryableRow: { "zh-CN": "{title}：失败（可重试）", "en-US": "{title}: failed (can be retried)" },
   retry: { "zh-CN": "重试失败项", "en-US": "Retry failed items" },
@@ -82,7 +81,7 @@ export function renderCloseout(
     footer: running ?? actionButton("closeout-close", t("done"), { look: "primary", isFirst: true }),
     isWide: true,
   };
-  if (applied) return sideSheet({ ...frame, ...outcome(preview, applied.result, status) }, status);
+  if (applied) return sideSheet({ ...frame, ...outcome(preview, applied, status) }, status);
   if (choices.length === 0) {
     const body = emptyView("circle-check", t("settledTitle"), t("settledText"));
     return sideSheet({ ...frame, subtitle: t("settled"), body }, status);
@@ -130,15 +129,18 @@ function rowOutcome({ status, error }: AgendaCloseoutRow) {
 
 function outcome(
   preview: AgendaCloseoutPreview,
-  { applied, failed, results }: AgendaCloseoutResult,
+  { actions, result: { applied, failed, results } }: NonNullable<AgendaCloseoutState["applied"]>,
   { loading }: PanelStatus,
 ) {
+  const actionOf = new Map(actions.map(({ itemId, kind }) => [itemId, t(kind)]));
   const titles = new Map(preview.candidates.map(({ item }) => [item.id, item.title]));
   const failedPhase = t(applied > 0 ? "some" : "none");
   const phase = failed === 0 ? t("all") : failedPhase;
   const canRetry = results.some((row) => rowOutcome(row) === "retryableRow");
-  const line = (row: AgendaCloseoutRow) =>
-    html`<li data-status=${row.status}>${icon(row.status === "applied" ? "check" : "x")}${t(rowOutcome(row), { title: titles.get(row.itemId) ?? row.itemId })}</li>`;
+  const line = (row: AgendaCloseoutRow) => {
+    const named = { title: titles.get(row.itemId) ?? row.itemId, action: actionOf.get(row.itemId) ?? "" };
+    return html`<li data-status=${row.status}>${icon(row.status === "applied" ? "check" : "x")}${t(rowOutcome(row), named)}</li>`;
+  };
   return {
     subtitle: canRetry ? t("retryablePhase", { phase }) : phase,
     body: html`${
