@@ -69,6 +69,17 @@ async function edit(title: string): Promise<void> {
   await settled();
 }
 
+test("an agenda that stays open reads its sources again, but not at every return to the window", async () => {
+  const agendaRefreshSource = vi.fn(async () => ({}) as never);
+  await open(snapshotOf(), { agendaRefreshSource });
+  await expect.poll(() => agendaRefreshSource.mock.calls.length).toBe(1);
+  vi.setSystemTime(new Date(NOW).getTime() + 6 * 60_000);
+  for (const _ of ["once", "again"]) window.dispatchEvent(new Event("focus"));
+  await expect.poll(() => agendaRefreshSource.mock.calls.length).toBe(2);
+  await settled();
+  expect(agendaRefreshSource).toHaveBeenCalledTimes(2);
+});
+
 test("today names the next start that is still ahead, and an overdue card is in the rail once", async () => {
   const at = (time: string) => item(time, { scheduledStart: `2026-03-11T${time}:00+08:00` });
   const late = item("late");

@@ -22,6 +22,8 @@ import "./sheets/sheets.css";
 
 /** How often the line of the present moves on, and items that have become overdue are picked up. */
 const CLOCK_MS = 60_000;
+/** How often Feishu and WeCom are read again while the agenda is in sight. */
+const SOURCES_MS = 5 * 60_000;
 
 export interface AgendaPanel extends Panel {
   showReminder(reminder: Reminder): void;
@@ -68,6 +70,15 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
     draw();
   }
 
+  let sourcesReadAt = 0;
+  /** Reads Feishu and WeCom too, if the last time was a while ago. */
+  async function follow(): Promise<void> {
+    if (state.loading) return;
+    const isDue = Date.now() - sourcesReadAt >= SOURCES_MS;
+    if (isDue) sourcesReadAt = Date.now();
+    await quietly(isDue ? controller.refreshConnections() : controller.load());
+  }
+
   function followEvent(event: AgendaEvent): void {
     if (!agenda.isShown) return;
     if (event.type === "reminder-fired") state.reminder = event;
@@ -90,9 +101,10 @@ export function createAgendaPanel(root: HTMLElement, page: PanelServices, agenda
       agenda.change({ ...noOverlays, activeView: "today", selectedWeekDate: null, error: null, reminder: null });
       logAgendaRendererDebug(agenda, "panel_opened");
       void refreshAgendaPanel(agenda);
-      page.poll(() => state.loading || quietly(controller.load()), CLOCK_MS);
+      sourcesReadAt = Date.now();
+      page.poll(follow, CLOCK_MS);
       // An item's file may have been edited in another program.
-      window.addEventListener("focus", () => quietly(controller.load()), { signal: page.whileShown() });
+      window.addEventListener("focus", follow, { signal: page.whileShown() });
     },
     hide: () => agenda.closeOverlays(),
     showReminder: (reminder) => agenda.change({ reminder }),
