@@ -13,13 +13,13 @@ export interface ListedModel {
 const otherKinds =
   /(?:^|[-_/.:])(?:realtime|live|audio|tts|whisper|transcribe|voxtral|dall-e|image|imagen|veo|sora|lyria|moderation|rerank(?:er)?|guard|ocr|aqa|robotics|computer-use|search|deep-research|babbage|davinci|turbo-instruct)(?:[-_/.:\d]|$)/i;
 
-/** Most servers wrap the list in `data`; some send it bare. */
-export function readModelList(list: unknown, speaksResponses: boolean): ListedModel[] {
+/** Most servers wrap the list in `data`; some send it bare. `mediaIds` are the user's models for pictures and films. */
+export function readModelList(list: unknown, speaksResponses: boolean, mediaIds: unknown[]): ListedModel[] {
   const rows = isRecord(list) ? list.data : list;
   const all = (Array.isArray(rows) ? rows : []).flatMap((row) =>
     isRecord(row) && isNonBlank(row.id) ? { ownId: row.id, contextWindow: contextWindowOf(row) } : [],
   );
-  const chatting = all.filter(({ ownId }) => !otherKinds.test(plainName(ownId)));
+  const chatting = all.filter(({ ownId }) => !mediaIds.includes(ownId) && !otherKinds.test(plainName(ownId)));
   const taken = new Set<string>();
   // A server with nothing else serves that model for a reason.
   return (chatting.length > 0 ? chatting : all).map((model) => {

@@ -56,7 +56,7 @@ async function listWith(list: Answer) {
   server.scriptAnswers("/v1/models", list);
   for (const path of ["/v1/chat/completions", "/v1/responses"])
     server.scriptAnswers(path, refusal(400, "invalid_request", "No model given."));
-  return connectModelServer(server.origin, "own-key").listModels();
+  return connectModelServer(server.origin, "own-key", { imageModel: "paint", videoModel: "film" }).listModels();
 }
 
 test("a bare list of file names gives ids that the application accepts, each with its window", async () => {
@@ -80,6 +80,7 @@ test.each([
   ["gpt-5.2", "gpt-realtime-mini gpt-audio gpt-image-1 gpt-4o gpt-5.2 whisper-1 sora-2 text-embedding-3-small"],
   ["gemini-3-pro", "models/veo-3.0 models/gemini-3-pro models/gemini-robotics-er models/gemini-embedding-001"],
   ["my-vision-ocr", "my-vision-ocr"],
+  ["chat", "chat film paint"],
 ])("the default model is %s among %s", async (expected, ids) => {
   const models = await listWith(json({ data: ids.split(" ").map((id) => ({ id })) }));
   expect(selectDefaultModel(normalizeVelmoraCatalog({ object: "list", data: models }, "")).modelId).toBe(expected);

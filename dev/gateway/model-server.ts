@@ -89,6 +89,7 @@ export function connectModelServer(address: string, key = "", mediaModels: Media
     const models = readModelList(
       parsed(listed.text),
       spoken.some(({ path }) => path === "/responses"),
+      Object.values(mediaModels),
     );
     const advice = listed.status === 200 ? "Load one, or check CORVANTA_MODEL_URL." : "Check CORVANTA_MODEL_URL.";
     if (models.length === 0) throw new Error(`${base} lists no models. ${advice} ${listed.said}`);
