@@ -81,6 +81,9 @@ export async function completePromptAttemptForSession(
   );
   const completion = withUnusedCallIds(host, call, toolCalls ? { ...received, toolCalls } : received);
   noteModelOutcome(host, completion);
+  // The account may no longer have the model. What goes on or begins next has to choose among those that are there.
+  if (completion.failure?.code === "refused" && options.frozenRoute?.providerId === accountProviderId)
+    await host.refreshAccountModels().catch(() => {});
   host.emitProviderTrace(sessionId, options.toolContinuation ? "continuation" : "initial", completion);
   if (context && itemCount !== undefined && isModelReply(completion) && host.sessions.has(sessionId)) {
     host.recordProviderResponse(sessionId, context, completion);

@@ -12,6 +12,7 @@ import {
 } from "../../sessions/admission/session-operation.ts";
 import { runInterruptibleSessionTask } from "../../sessions/admission/session-tasks.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { fixRouteOfTurn } from "../../sessions/settlement/turn-route.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { resolveContentReview } from "../reviews/resolve-review.ts";
 import { resolveApprovalInOwnerContext } from "./carry-out-decision.ts";
@@ -111,8 +112,10 @@ function operationOf(host: CorvantaBackendHost, approval: ApprovalRequest): Sess
     sessionId,
     submissionId: submissionId ?? `submission-${randomUUID()}`,
     operationId: operationId ?? newOperationId(),
-    frozenRoute:
-      providerContinuation?.frozenRoute ?? submission?.frozenRoute ?? host.frozenRouteBySession.get(sessionId) ?? null,
+    frozenRoute: fixRouteOfTurn(host, {
+      sessionId,
+      frozenRoute: providerContinuation?.frozenRoute ?? submission?.frozenRoute,
+    }),
   };
 }
 

@@ -11,6 +11,7 @@ import { steeringProgress } from "../../context/recording/steering.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { dropInterruptedIntent, isPausedTurn, type PausedTurn } from "../pause/continuation-check.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { fixRoute } from "../settlement/turn-route.ts";
 import { consumePendingSteers } from "../steering/pending-steers.ts";
 import { steeringAnchor } from "../steering/running-turn.ts";
 import { requireSession } from "./session-operation.ts";
@@ -104,16 +105,15 @@ function registerWaitingPrompts(host: CorvantaBackendHost): void {
   for (const sessionId of sessionsWithWork(host)) {
     if (host.isSubmissionDispatchPaused(sessionId)) continue;
     const { items } = host.getSessionInbox(sessionId).snapshot();
-    for (const { submissionId, status, frozenRoute } of items.toSorted(compareSubmissionPriority)) {
+    for (const item of items.toSorted(compareSubmissionPriority)) {
+      const { submissionId, status } = item;
       if (status !== "queued" && status !== "steering") continue;
-      const route = frozenRoute ?? host.resolveFrozenProviderRoute(sessionId);
-      host.frozenRouteBySession.set(sessionId, route);
       host.registerSubmissionJob({
         sessionId,
         submissionId,
         operationId: `recovery-${submissionId}`,
         mutationIdPrefix: `recovery:${submissionId}`,
-        frozenRoute: route,
+        frozenRoute: fixRoute(host, item),
       });
     }
   }

@@ -54,12 +54,14 @@ export async function runSubmissionJob(
 }
 
 /** Brings the prompt to "running"; null when it isn't there for the job any more. */
-function takeUp(host: CorvantaBackendHost, { sessionId, submissionId, operationId, mutationIdPrefix }: SubmissionJob) {
+function takeUp(host: CorvantaBackendHost, job: SubmissionJob) {
+  const { sessionId, submissionId, operationId, mutationIdPrefix, frozenRoute } = job;
   const inbox = host.getSessionInbox(sessionId);
   // A fresh id for each step: for a known id the queue only returns its first result.
   const mutationId = (step: string) => `${mutationIdPrefix}:${step}:${randomUUID()}`;
   if (inbox.get(submissionId)?.status !== "claimed") {
-    inbox.claim(submissionId, { mutationId: mutationId("claim"), operationId, turnMessageId: newTurnId() });
+    const operation = { operationId, turnMessageId: newTurnId(), frozenRoute };
+    inbox.claim(submissionId, { mutationId: mutationId("claim"), ...operation });
   }
   if (inbox.get(submissionId)?.operationId !== operationId) return null;
   const running = inbox.markRunning(submissionId, mutationId("running"));

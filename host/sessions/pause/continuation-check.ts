@@ -1,5 +1,4 @@
 import { isToolLoopCheckpoint, type ToolLoopCheckpoint } from "../../../shared/agent/tool-records.ts";
-import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { requireSession } from "../admission/session-operation.ts";
@@ -31,8 +30,8 @@ export function dropInterruptedIntent(host: CorvantaBackendHost, sessionId: stri
 }
 
 /**
- * Returns true if going on from the checkpoint continues the prompt's turn, in the same folder and on the same route. An
- * approval that was discussed goes on under the newest prompt, as the turn that asked.
+ * Returns true if going on from the checkpoint continues the prompt's turn, in the same folder. An approval that was
+ * discussed goes on under the newest prompt, as the turn that asked.
  */
 export function canContinueFrom(
   host: CorvantaBackendHost,
@@ -49,16 +48,7 @@ export function canContinueFrom(
     checkpoint.operationId === expectedOperationId &&
     item.status === "paused" &&
     item.operationId === expectedOperationId &&
-    isSameRoute(checkpoint.frozenRoute, item.frozenRoute ?? null) &&
     !pendingApprovalOf(host, session.id) &&
     !session.pendingIntent
-  );
-}
-
-function isSameRoute(left: FrozenProviderRoute | null, right: FrozenProviderRoute | null): boolean {
-  return (
-    left?.providerId === right?.providerId &&
-    left?.model === right?.model &&
-    left?.requestProtocol === right?.requestProtocol
   );
 }

@@ -8,7 +8,7 @@ import type { DirectPromptTurn } from "../admission/admission-state.ts";
 import { submissionJobId } from "../admission/agent-turn.ts";
 import { requireSession, runtimeOfSession } from "../admission/session-operation.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
-import { fixRoute } from "../settlement/dispatch.ts";
+import { fixRouteOfTurn } from "../settlement/turn-route.ts";
 import { resumePendingSteers } from "../steering/pending-steers.ts";
 import { checkpointLeftBy } from "./continuation-check.ts";
 
@@ -29,12 +29,13 @@ export function restartSubmission(
   const { item, mutationId, expectedOperationId, operationId, checkpoint } = restart;
   const { sessionId, submissionId } = item;
   const inbox = host.getSessionInbox(sessionId);
-  const resumed = inbox.resumePaused(submissionId, { mutationId, expectedOperationId, operationId });
+  const frozenRoute = fixRouteOfTurn(host, checkpoint ?? item);
+  const resumed = inbox.resumePaused(submissionId, { mutationId, expectedOperationId, operationId, frozenRoute });
   if (!resumed.ok) return { refusal: resumed.reason };
 
   const { submission, snapshot: queue } = resumed;
   try {
-    if (checkpoint) host.persistToolLoopCheckpoint({ ...checkpoint, operationId, revision: 1 }, queue);
+    if (checkpoint) host.persistToolLoopCheckpoint({ ...checkpoint, frozenRoute, operationId, revision: 1 }, queue);
   } catch (error) {
     // Under different operations, prompt and checkpoint could never be resumed again.
     inbox.undoResume(item, mutationId);
@@ -45,7 +46,6 @@ export function restartSubmission(
   // A turn that stopped after an approval may still hold the slot in which it waited.
   host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));
 
-  const frozenRoute = fixRoute(host, item);
   const job = { sessionId, submissionId, operationId, mutationIdPrefix: mutationId, frozenRoute };
   const { status, reason } = host.registerSubmissionJob(job);
   host.recordSessionQueueSnapshot(sessionId, queue, submissionId);
@@ -60,17 +60,19 @@ export function endPromptPause(host: CorvantaBackendHost, sessionId: string): vo
 
 /** A turn that ran beside the queue has no item in it: it gets a job of its own, and a new operation. */
 export function restartDirectTurn(host: CorvantaBackendHost, sessionId: string, turn: DirectPromptTurn): void {
-  const { submission, submissionId, operationId, turnMessageId } = turn;
+  const { submissionId, operationId, turnMessageId } = turn;
+  const frozenRoute = fixRouteOfTurn(host, turn.submission);
+  const submission = { ...turn.submission, frozenRoute };
   const left = checkpointLeftBy(host, sessionId, submissionId);
   const isOwn = left?.resumeState && left.operationId === operationId && left.turnMessageId === turnMessageId;
-  const options = { submissionId, turnMessageId, ...(isOwn && { resumeCheckpoint: left }) };
+  const options = { submissionId, turnMessageId, ...(isOwn && { resumeCheckpoint: { ...left, frozenRoute } }) };
   turn.resumeJobId = `direct-resume-${submissionId}-${randomUUID()}`;
   host.inferenceScheduler.enqueue({
     id: turn.resumeJobId,
     sessionId,
     submissionId,
     operationId,
-    providerId: submission.frozenRoute?.providerId ?? "default",
+    providerId: frozenRoute?.providerId ?? "default",
     priority: "steer",
     resource: resourceLeaseForProviderCall(requireSession(host, sessionId).workspacePath),
     run: (signal) => executionAbortContext.run(signal, () => host.submitPrompt(submission, options)),

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
 import type {
   SessionQueueSnapshot,
@@ -25,16 +26,19 @@ const undoWindowMs = 5_000;
 const settleStatuses = ["completed", "failed", "cancelled", "paused"] as const;
 export type SettleStatus = (typeof settleStatuses)[number];
 
-export interface ClaimNextInput {
+/** An operation, and the route on which it works if that is no longer the prompt's own. */
+interface OperationInput {
   mutationId: string;
   operationId: string;
+  frozenRoute?: FrozenProviderRoute | null;
+}
+
+export interface ClaimNextInput extends OperationInput {
   turnMessageId: string;
 }
 
-export interface ResumePausedInput {
-  mutationId: string;
+export interface ResumePausedInput extends OperationInput {
   expectedOperationId: string;
-  operationId: string;
 }
 
 export interface SessionInboxOptions extends LedgerOptions {
@@ -197,13 +201,14 @@ export class DurableSessionInbox {
 
   /** Hands a paused prompt to a new operation, which goes on in the prompt's turn. */
   resumePaused(submissionId: string, input: ResumePausedInput): InboxMutationResult {
-    const { mutationId, expectedOperationId, operationId } = input;
+    const { mutationId, expectedOperationId, operationId, frozenRoute } = input;
     if (!isNonBlank(expectedOperationId) || !isNonBlank(operationId)) return this.#refuse(input);
     return this.#change(submissionId, mutationId, (item) => {
       const isOwned = item.operationId === expectedOperationId && isNonBlank(item.turnMessageId);
       if (item.status !== "paused" || !isOwned || operationId === expectedOperationId) return "not_mutable";
       if (this.#isBusy()) return "not_mutable";
-      return () => ({ ...item, status: "claimed", parentOperationId: expectedOperationId, operationId });
+      const operation = { parentOperationId: expectedOperationId, operationId, ...(frozenRoute && { frozenRoute }) };
+      return () => ({ ...item, status: "claimed", ...operation });
     });
   }
 
@@ -268,12 +273,13 @@ export class DurableSessionInbox {
 
   #claim(item: SessionSubmissionSnapshot | undefined, input: ClaimNextInput): InboxMutationResult {
     return this.#ledger.changeOnce(input.mutationId, () => {
-      const { operationId, turnMessageId } = input;
+      const { operationId, turnMessageId, frozenRoute } = input;
       if (!isNonBlank(operationId) || !isNonBlank(turnMessageId)) return "empty";
       if (this.#isBusy()) return "not_mutable";
       if (!item) return "not_found";
       if (item.status !== "queued" && item.status !== "steering") return "not_mutable";
-      return () => ({ ...item, status: "claimed", operationId, turnMessageId });
+      const operation = { operationId, turnMessageId, ...(frozenRoute && { frozenRoute }) };
+      return () => ({ ...item, status: "claimed", ...operation });
     });
   }
 

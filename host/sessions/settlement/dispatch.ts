@@ -1,9 +1,8 @@
-import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { compareSubmissionPriority } from "../../../shared/session/queue/submission-rules.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { newOperationId, submissionJobId } from "../admission/agent-turn.ts";
 import { pendingApprovalOf } from "./pending-approval.ts";
+import { fixRoute } from "./turn-route.ts";
 
 /** States in which the skills of an expert are still being made ready. */
 const preparingStates = ["awaiting_approval", "installing", "ready"];
@@ -43,14 +42,4 @@ export function resumePausedSessionQueue(host: CorvantaBackendHost, sessionId: s
     });
   }
   host.sessionInboxSnapshots.set(sessionId, inbox.snapshot());
-}
-
-/** The route of a waiting prompt, which from then on is the session's. */
-export function fixRoute(
-  host: CorvantaBackendHost,
-  { sessionId, frozenRoute }: Pick<SessionSubmissionSnapshot, "sessionId" | "frozenRoute">,
-): FrozenProviderRoute | null {
-  const route = frozenRoute ?? host.frozenRouteBySession.get(sessionId) ?? host.resolveFrozenProviderRoute(sessionId);
-  host.frozenRouteBySession.set(sessionId, route);
-  return route;
 }

@@ -5,6 +5,7 @@ import { el } from "../../shell/elements.ts";
 import { clearRuntimeError, setRuntimeError } from "../../shell/notices.ts";
 import { joinRender, render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
+import { silentlyRefreshLoginModels } from "../login/account/background-refresh.ts";
 import { hasCustomRoute } from "../login/models/language-model-reason.ts";
 import { effectiveModelPreference } from "../models/effective-preference.ts";
 import { createModelMenu } from "./model-menu.ts";
@@ -15,6 +16,7 @@ export function startModelMenu(): void {
     current: currentAccountModelPreference,
     ownRoute: () => (hasCustomRoute(state.providerSettings) ? providerRouteLabel(state.providerSettings) : null),
     pick: (preference) => void persistCurrentSessionModelPreference(preference),
+    refresh: () => void silentlyRefreshLoginModels(state, render),
   });
   joinComposer({ currentAccountModelPreference });
   joinRender("modelMenu", menu.render);

@@ -7,7 +7,7 @@ test("the keys walk into a pane, wrap around, pick, and leave one level at a tim
   const root = document.body.appendChild(document.createElement("div"));
   const pick = vi.fn();
   const current = () => ({ modelId: "two", reasoningEffort: null });
-  createModelMenu(root, { account, current, ownRoute: () => null, pick }).render();
+  createModelMenu(root, { account, current, ownRoute: () => null, pick, refresh() {} }).render();
   const focused = () => document.activeElement as HTMLElement;
 
   await userEvent.click(root.querySelector("button")!);

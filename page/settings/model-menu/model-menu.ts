@@ -16,6 +16,8 @@ export interface ModelMenuOptions {
   /** The model of the user's own provider, while prompts go there instead of to the account. */
   ownRoute(): string | null;
   pick(preference: ModelPreference): void;
+  /** Brings the account's models up to date, which are drawn as they were until then. */
+  refresh(): void;
 }
 
 const rowIds: Record<Pane, string> = { model: "composer-model-row", reasoning: "composer-reasoning-row-trigger" };
@@ -90,6 +92,7 @@ export function createModelMenu(root: HTMLElement, options: ModelMenuOptions): {
     isOpen = true;
     pane = null;
     renderAndFocus(`#${rowIds.model}`);
+    options.refresh();
   }
 
   function close(): void {

@@ -109,7 +109,7 @@ function checkpointAfterAction(
     ...owner,
     turn: { ...turn, frame: { ...turn.frame, internalTurn: ownInternalTurn, hasActed: true } },
     workspacePath: session.workspacePath,
-    frozenRoute: continuation.frozenRoute ?? before?.frozenRoute ?? providerRouteContext.getStore() ?? null,
+    frozenRoute: providerRouteContext.getStore() ?? continuation.frozenRoute ?? before?.frozenRoute ?? null,
     requestPrompt: continuation.prompt,
     continuation: batch,
     createdAt: nowIso(),

@@ -7,7 +7,7 @@ import type {
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { InboxMutationResult } from "../../queue/mutation-results.ts";
 import type { DurableSessionInbox } from "../../queue/session-inbox.ts";
-import { fixRoute } from "../../settlement/dispatch.ts";
+import { fixRoute } from "../../settlement/turn-route.ts";
 import {
   addPendingSteer,
   interruptForChangedSteer,
