@@ -14,7 +14,7 @@ import type { ModelCallOptions, ModelCallResult } from "./call-options.ts";
 import { callWithRetries } from "./call-retries.ts";
 import { inspectProviderFetch } from "./http/fetch-inspection.ts";
 import { httpErrorDetail, requestFailure } from "./http/http-failure.ts";
-import { requestSignal, UNSTREAMED_REQUEST_TIMEOUT_MS } from "./http/request-time.ts";
+import { patienceWith, requestSignal, UNSTREAMED_REQUEST_TIMEOUT_MS } from "./http/request-time.ts";
 import { readArguments } from "./read-arguments.ts";
 import { recognizeAnswer } from "./streams/answer-body.ts";
 import { readMessagesStream } from "./streams/messages-stream.ts";
@@ -49,7 +49,8 @@ async function requestMessage(
   options: ModelCallOptions,
 ): Promise<ModelCallResult> {
   const { streamObserver, toolDefinitions, forceToolName, maxOutputTokens = 700, abortSignal } = options;
-  const { timeoutMs = UNSTREAMED_REQUEST_TIMEOUT_MS } = options;
+  const address = providerAddress(provider.baseUrl, "/v1/messages");
+  const { timeoutMs = await patienceWith(address, UNSTREAMED_REQUEST_TIMEOUT_MS) } = options;
   const { messages } = formatProviderRequest("anthropic", instructions, items);
   const body = buildAnthropicRequestBody({
     model: provider.model,
@@ -61,7 +62,7 @@ async function requestMessage(
     cacheControl: true,
   });
   const signal = requestSignal({ abortSignal, timeoutMs });
-  const response = await inspectProviderFetch("anthropic", providerAddress(provider.baseUrl, "/v1/messages"), {
+  const response = await inspectProviderFetch("anthropic", address, {
     method: "POST",
     headers: applyAnthropicAuthHeaders({ "content-type": "application/json" }, provider),
     body: JSON.stringify(body),

@@ -28,6 +28,7 @@ export async function requestOpenAICompatiblePayload(
 ): Promise<ChatPayload> {
   const address = chatCompletionsAddress(provider.baseUrl);
   return whileAnswerFlows(
+    address,
     options,
     (signal) => requestStream("chat", address, provider, body, signal, applyAttributionHeaders({}, provider)),
     (response, signal) => readOpenAICompatibleStream(response, options.streamObserver, signal),

@@ -47,9 +47,11 @@ export async function requestOpenAIResponsesPayload(
     stream: true,
     reasoning: "reasoningEffort" in options ? { mode: "option", effort } : { mode: "default", effort: "high" },
   });
+  const address = responsesAddress(provider);
   return whileAnswerFlows(
+    address,
     options,
-    (signal) => requestStream("responses", responsesAddress(provider), provider, body, signal),
+    (signal) => requestStream("responses", address, provider, body, signal),
     (response, signal) => readOpenAIResponsesStream(response, options.streamObserver, signal),
   );
 }

@@ -20,11 +20,13 @@ async function startProvider() {
 
 const assembly = { instructions: "", items: [userTextItem("Hello")] };
 
+const chatPiece = { choices: [{ delta: { content: "a" } }] };
+
 test.each([
-  ["chat", { choices: [{ delta: { content: "a" } }] }],
+  ["chat", chatPiece],
   ["responses", { type: "response.output_text.delta", delta: "a" }],
 ])("a %s stream runs as long as pieces come, and ends after 180 s of silence", async (wire, event) => {
-  const provider = await startProvider();
+  const provider = { ...(await startProvider()), baseUrl: "https://203.0.113.7" };
   const { readable, writable } = new TransformStream();
   const server = writable.getWriter();
   vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(readable));
@@ -33,6 +35,7 @@ test.each([
   const streamObserver = { onTextDelta: (text: string) => heard.push(text) };
   const options = { streamObserver, ...(wire === "responses" && { openaiWire: "responses" as const }) };
   const failure = requestOpenAICompatible(provider, assembly, [], options).catch((error: Error) => error.name);
+  await nextTurn();
 
   for (let piece = 0; piece < 4; piece += 1) {
     vi.advanceTimersByTime(170_000);
@@ -44,12 +47,31 @@ test.each([
   expect(await failure).toBe("TimeoutError");
 });
 
-test("an unstreamed call gets 600 s, which the HTTP client's own wait for headers doesn't shorten", async () => {
+test("a server on this machine may load its model for an hour before its first word", async () => {
+  const provider = await startProvider();
+  const { readable, writable } = new TransformStream();
+  vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(readable));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const answer = requestOpenAICompatible(provider, assembly, []);
+  await nextTurn();
+  vi.advanceTimersByTime(3_600_000);
+  const server = writable.getWriter();
+  await server.write(Buffer.from(`data: ${JSON.stringify(chatPiece)}\n\ndata: [DONE]\n\n`));
+  await server.close();
+  expect(await answer).toMatchObject({ content: "a" });
+});
+
+test("an unstreamed call gets 600 s", async () => {
+  const timeout = vi.spyOn(AbortSignal, "timeout");
+  vi.spyOn(globalThis, "fetch").mockRejectedValue(new Error("Not sent."));
+  await requestAnthropic({ ...(await startProvider()), baseUrl: "https://203.0.113.7" }, assembly).catch(() => {});
+  expect(timeout).toHaveBeenCalledWith(600_000);
+});
+
+test("the HTTP client's own patience doesn't shorten a call", async () => {
   const provider = await startProvider();
   await fetch(provider.baseUrl);
-  const timeout = vi.spyOn(AbortSignal, "timeout");
   const dispatch = vi.spyOn(Reflect.get(globalThis, fetchPoolKey), "dispatch");
   await requestAnthropic(provider, assembly);
-  expect(timeout).toHaveBeenCalledWith(600_000);
-  expect(dispatch.mock.calls[0]?.[0]).toMatchObject({ headersTimeout: 0 });
+  expect(dispatch.mock.calls[0]?.[0]).toMatchObject({ headersTimeout: 0, bodyTimeout: 0 });
 });

@@ -1,12 +1,25 @@
 // How long a request to a provider may take, and how long the next attempt waits.
 import { setTimeout as wait } from "node:timers/promises";
 import { isCount, isRecord } from "../../../../shared/rules.ts";
+import { isPrivateHost, plainHostName } from "../../web/native/private-hosts.ts";
 
 /** How long a server may stay silent in a model call that names no limit of its own. */
 export const REASONING_REQUEST_TIMEOUT_MS = 180_000;
 
 /** An answer that is not streamed arrives only when the model has written all of it. */
 export const UNSTREAMED_REQUEST_TIMEOUT_MS = 600_000;
+
+/** The longest time that a timer takes, some 25 days. */
+const AS_LONG_AS_IT_TAKES_MS = 2 ** 31 - 1;
+
+/**
+ * The time for a call that names no limit. A server on this machine or its network may have to load a model or to read a
+ * long prompt on a processor first: there only a lost connection ends the wait, or the user.
+ */
+export async function patienceWith(address: string, usualMs = REASONING_REQUEST_TIMEOUT_MS): Promise<number> {
+  const url = URL.parse(address);
+  return url && (await isPrivateHost(plainHostName(url))) ? AS_LONG_AS_IT_TAKES_MS : usualMs;
+}
 
 /** The waits before the second and the third attempt. */
 export const ROUTE_RETRY_DELAYS_MS: readonly number[] = [1_000, 3_000];
@@ -37,13 +50,16 @@ export function requestSignal({ abortSignal, timeoutMs = REASONING_REQUEST_TIMEO
 
 /** Sends a request and reads its answer, however long that takes: the time limit restarts with each piece. */
 export async function whileAnswerFlows<Answer>(
-  { abortSignal, timeoutMs = REASONING_REQUEST_TIMEOUT_MS }: RequestTime,
+  address: string,
+  { abortSignal, timeoutMs }: RequestTime,
   send: (signal: AbortSignal) => Promise<Response>,
   read: (response: Response, signal: AbortSignal) => Promise<Answer>,
 ): Promise<Answer> {
+  const longestSilenceMs = timeoutMs ?? (await patienceWith(address));
   const silence = new AbortController();
   const signal = abortSignal ? AbortSignal.any([abortSignal, silence.signal]) : silence.signal;
-  const timer = setTimeout(() => silence.abort(new DOMException("The server went silent.", "TimeoutError")), timeoutMs);
+  const giveUp = () => silence.abort(new DOMException("The server went silent.", "TimeoutError"));
+  const timer = setTimeout(giveUp, longestSilenceMs);
   const timed = new TransformStream<Uint8Array, Uint8Array>({
     transform(piece, next) {
       timer.refresh();
