@@ -51,6 +51,15 @@ test("a wrong key or address is told by the name of its variable", async () => {
   expect(() => connectModelServer("localhost:1")).toThrow("CORVANTA_MODEL_URL is no web address");
 });
 
+test("a login in the address goes in its header, and no message repeats it", async () => {
+  const server = await startPlainServer();
+  const refused = connectModelServer(server.origin.replace("//", "//me:w%40rd@")).listModels();
+  await expect(refused).rejects.toThrow(/^http:\/\/127.* refuses the login\. Check CORVANTA_MODEL_URL/);
+  const login = `Basic ${Buffer.from("me:w@rd").toString("base64")}`;
+  expect(new Set(server.asked.map(({ headers }) => headers.authorization))).toEqual(new Set([login]));
+  expect(() => connectModelServer("me:word@host")).toThrow(/^(?!.*word)/);
+});
+
 async function listWith(list: Answer) {
   const server = await start({ key: "own-key" });
   server.scriptAnswers("/v1/models", list);

@@ -5,6 +5,7 @@ import { pipeline } from "node:stream/promises";
 import { withoutKey } from "../../host/providers/provider-errors.ts";
 import { requestFailure } from "../../host/providers/transport/http/http-failure.ts";
 import { patientFetch } from "../../host/providers/transport/http/patient-fetch.ts";
+import { splitLogin } from "../../host/providers/wire/provider-address.ts";
 import { VELMORA_MEDIA_MODELS } from "../../shared/account/media-models.ts";
 import { type GatewayModel, mediaModel, modelList, practiceAccount } from "./account-book.ts";
 import { type Answer, deliver, json, refusal } from "./answer.ts";
@@ -37,15 +38,19 @@ const wires = { "/chat/completions": "openai", "/responses": "openai-response", 
 /** Nothing is wrong with the settings: the server doesn't answer now, or isn't ready. */
 export class ModelServerAwayError extends Error {}
 
-export function connectModelServer(address: string, key = "", mediaModels: MediaModels = {}): ModelServer {
+export function connectModelServer(given: string, key = "", mediaModels: MediaModels = {}): ModelServer {
+  const { address, login } = splitLogin(given);
+  // The address isn't repeated: a mistyped one can hold a password.
   if (!/^https?:\/\//.test(address) || !URL.canParse(address))
-    throw new Error(`CORVANTA_MODEL_URL is no web address: ${address}`);
+    throw new Error("CORVANTA_MODEL_URL is no web address, which begins with http:// or https://.");
   const plain = address.replace(/\/+$/, "");
   const base = /\/v\d\w*(?:\/|$)/.test(new URL(plain).pathname) ? plain : `${plain}/v1`;
   const headers = {
     "anthropic-version": "2023-06-01",
     ...(key && { authorization: `Bearer ${key}`, "x-api-key": key }),
+    ...(login && { authorization: login }),
   };
+  const [secret, setting] = login ? ["the login", "CORVANTA_MODEL_URL"] : ["the key", "CORVANTA_MODEL_KEY"];
   const ask = (path: string, body?: unknown, signal = AbortSignal.timeout(15_000)) =>
     patientFetch(base + path, {
       headers: body instanceof FormData ? headers : { ...headers, "content-type": "application/json" },
@@ -79,9 +84,8 @@ export function connectModelServer(address: string, key = "", mediaModels: Media
     // Some servers list their models for everybody.
     const keyRefusal = [listed, ...spoken.slice(0, 1)].find(refusesKey);
     if (keyRefusal) {
-      throw new Error(
-        `${base} refuses ${key ? "the key" : "calls without a key"}. Check CORVANTA_MODEL_KEY. ${keyRefusal.said}`,
-      );
+      const refused = key || login ? secret : "calls without a key";
+      throw new Error(`${base} refuses ${refused}. Check ${setting}. ${keyRefusal.said}`);
     }
     if (listed.status === 429 || listed.status >= 500) {
       throw new ModelServerAwayError(`${base} is not ready. ${listed.said}`);
@@ -109,8 +113,8 @@ export function connectModelServer(address: string, key = "", mediaModels: Media
     // With status 401 the application would ask for another key of the gateway.
     if (answer.status === 401) {
       const { reason } = requestFailure("", answer, text, key).failure;
-      const advice = "Check CORVANTA_MODEL_KEY and start again.";
-      return refusal(403, "model_server_key", `Your model server refuses the key. ${advice} ${reason}`);
+      const advice = `Check ${setting} and start again.`;
+      return refusal(403, "model_server_key", `Your model server refuses ${secret}. ${advice} ${reason}`);
     }
     return { status: answer.status, headers: typeOf(answer), body: withoutKey(text, key) };
   }

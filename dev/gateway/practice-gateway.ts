@@ -16,8 +16,9 @@ export interface PracticeGateway {
 export async function startPracticeGateway(dataFolder: string): Promise<PracticeGateway> {
   const port = 20_000 + (Number.parseInt(sha256(dataFolder).slice(0, 8), 16) % 10_000);
   const { CORVANTA_MODEL_URL: address, CORVANTA_MODEL_KEY: modelKey } = process.env;
-  // Commands that the agent runs inherit the environment.
+  // Commands that the agent runs inherit the environment, and an address can hold a password.
   delete process.env.CORVANTA_MODEL_KEY;
+  delete process.env.CORVANTA_MODEL_URL;
   const { CORVANTA_IMAGE_MODEL: imageModel, CORVANTA_VIDEO_MODEL: videoModel } = process.env;
   if (!address && (imageModel || videoModel)) throw new Error("A model for images or videos needs CORVANTA_MODEL_URL.");
   const modelServer = address ? connectModelServer(address, modelKey, { imageModel, videoModel }) : undefined;

@@ -6,16 +6,19 @@ type Headers = Record<string, string>;
 /** Without a key there is no header at all, not even that of the version. */
 export function applyAnthropicAuthHeaders(headers: Headers, provider: ProviderConfig): Headers {
   if (!provider.apiKey) return headers;
-  if (provider.anthropicAuthHeader === "bearer") applyBearerHeader(headers, provider);
+  if (provider.anthropicAuthHeader === "bearer" || isLogin(provider)) applyBearerHeader(headers, provider);
   else headers["x-api-key"] = provider.apiKey;
   headers["anthropic-version"] = "2023-06-01";
   return headers;
 }
 
 export function applyBearerHeader(headers: Headers, provider: ProviderConfig): Headers {
-  if (provider.apiKey) headers.authorization = `Bearer ${provider.apiKey}`;
+  if (provider.apiKey) headers.authorization = isLogin(provider) ? provider.apiKey : `Bearer ${provider.apiKey}`;
   return headers;
 }
+
+/** A login from the provider's address stands in the key's place. */
+const isLogin = ({ apiKey }: ProviderConfig) => apiKey.startsWith("Basic ");
 
 /** Tells a provider that lists its callers who is calling. */
 export function applyAttributionHeaders(headers: Headers, provider: ProviderConfig): Headers {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
+import { structuredHeaders } from "./provider-headers.ts";
 import { createDefaultProviderSettings, normalizeProviderSettings } from "./provider-settings.ts";
 
 const provider = (members: Partial<ProviderConfig>): ProviderConfig => ({
@@ -34,6 +35,16 @@ test.each([
   ["HTTP://localhost", "HTTP://localhost"],
 ])("the address %s is completed to %s", (baseUrl, completed) => {
   expect(normalizeProviderSettings({ providers: [provider({ baseUrl })] }).providers[0]?.baseUrl).toBe(completed);
+});
+
+test.each<[Partial<ProviderConfig>, string]>([
+  [{ baseUrl: "http://me:w%40rd@box.lan/v1" }, "me:w@rd"],
+  [{ baseUrl: "me@box.lan/v1", kind: "anthropic-compatible", apiKey: "old" }, "me:"],
+])("the login in the address of %j is kept as its key, and sent as a login", (given, login) => {
+  const [own] = normalizeProviderSettings({ providers: [provider(given)] }).providers;
+  const authorization = `Basic ${Buffer.from(login).toString("base64")}`;
+  expect(own).toMatchObject({ baseUrl: "http://box.lan/v1", apiKey: authorization });
+  expect(structuredHeaders(own!)).toMatchObject({ authorization });
 });
 
 test("a missing seed comes back, disabled and last, unless there is another provider of its kind", () => {

@@ -8,7 +8,7 @@ import type {
   WebToolSettings,
 } from "../../../shared/providers/provider-settings.ts";
 import { isNonBlank, isRecord, isText } from "../../../shared/rules.ts";
-import { completeAddress } from "../wire/provider-address.ts";
+import { completeAddress, splitLogin } from "../wire/provider-address.ts";
 
 /** The kinds that work once a key is in. Those whose default address is only a marker are left to the user. */
 const DEFAULT_SEED_KINDS = [
@@ -69,11 +69,13 @@ export function normalizeProviderConfig(provider: unknown): ProviderConfig {
   if (!isRecord(provider)) throw new TypeError("A provider must be a record.");
   const { credentialRef, ...given } = provider as unknown as ProviderConfig;
   const definition = getProviderDefinition(given.kind);
+  const { address, login } = splitLogin(completeAddress(trimmed(given.baseUrl, "baseUrl")));
   return {
     ...given,
     name: trimmed(given.name, "name") || definition.label,
-    baseUrl: completeAddress(trimmed(given.baseUrl, "baseUrl")) || definition.defaultBaseUrl,
-    apiKey: trimmed(given.apiKey, "apiKey"),
+    baseUrl: address || definition.defaultBaseUrl,
+    // Both go in the same header, and only here a password is kept as a secret.
+    apiKey: login || trimmed(given.apiKey, "apiKey"),
     model: trimmed(given.model, "model") || definition.defaultModel,
     anthropicAuthHeader: given.anthropicAuthHeader === "bearer" ? "bearer" : "x-api-key",
     ...(isNonBlank(credentialRef) && { credentialRef: credentialRef.trim() }),

@@ -1,4 +1,5 @@
 // Where a provider answers. People enter base addresses with and without a version, so each path is joined to both.
+import { unescape as decoded } from "node:querystring";
 import type { ProviderConfig } from "../../../shared/providers/provider-settings.ts";
 
 const chatPath = "/chat/completions";
@@ -10,6 +11,16 @@ export function completeAddress(baseUrl: string): string {
   if (!baseUrl || baseUrl.includes("://")) return baseUrl;
   const isPublic = /^[\w.-]+\.(?!(?:local|lan)\b)[a-z]{2,}(?:\/|$)/i.test(baseUrl);
   return `${isPublic ? "https" : "http"}://${baseUrl}`;
+}
+
+/**
+ * Takes a login out of an address, such as "http://me:word@host", and gives it as the value of an Authorization header.
+ * `fetch` refuses such addresses, and whoever sees them reads the password.
+ */
+export function splitLogin(address: string): { address: string; login: string } {
+  const [start = "", scheme = "", user = "", password = ""] = /^(\w+:\/\/)([^/?#:]*):?([^/?#]*)@/.exec(address) ?? [];
+  const login = Buffer.from(`${decoded(user)}:${decoded(password)}`).toString("base64");
+  return { address: scheme + address.slice(start.length), login: start && `Basic ${login}` };
 }
 
 /** The same text for every way to write the same base address. */
