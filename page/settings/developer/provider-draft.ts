@@ -23,7 +23,8 @@ export function providerDraftOf(provider: ProviderConfig, { modelBindings }: Pro
     baseUrl: provider.baseUrl,
     apiKey: provider.apiKey,
     reasoning: bound("reasoning") || provider.model,
-    vision: bound("vision") || (provider.visionModel ?? ""),
+    // The host binds the reasoning model where the user has named none, which must not stay when that changes.
+    vision: provider.visionModel ?? bound("vision"),
     embedding: bound("embedding") || (provider.embeddingModel ?? ""),
   };
 }

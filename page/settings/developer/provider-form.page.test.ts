@@ -74,6 +74,22 @@ test("a provider that is chosen again after the account has its vision model", a
   await expect.poll(vision).toBe("sees");
 });
 
+test("a vision model that was left empty stays so, though the host binds the reasoning model", async () => {
+  const { state } = mountSection(
+    createProviderForm,
+    {
+      async updateProviderSettings({ modelBindings, ...settings }: ProviderSettings): Promise<ProviderSettings> {
+        return { ...settings, modelBindings: { ...modelBindings, vision: modelBindings.reasoning } };
+      },
+      testProviderConnection: async () => ({ ok: true, statusCode: 200, latencyMs: 3 }),
+    },
+    { providerSettings },
+  );
+  await screen.getByRole("button", { name: "保存服务商" }).click();
+  await expect.poll(() => state.providerSettings?.modelBindings.vision.model).toBe("one");
+  await expect.element(screen.getByRole("textbox", { name: "视觉模型" })).toHaveValue("");
+});
+
 test("a check's result isn't shown beneath another provider", async () => {
   const check = Promise.withResolvers<{ ok: boolean; statusCode: number; latencyMs: number }>();
   const providers = [...providerSettings.providers, { ...provider, id: "other", name: "Other" }];
