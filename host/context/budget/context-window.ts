@@ -51,6 +51,11 @@ export function noteAcceptedLength(host: CorvantaBackendHost, route: FrozenProvi
   if (isMore()) host.provenContextWindows.set(routeKey(route), proof);
 }
 
+/** Its models may have been loaded with more since. That one takes more than is said of it stays proven. */
+export function forgetRefusedLengths({ provenContextWindows }: CorvantaBackendHost): void {
+  for (const [route, { at }] of provenContextWindows) if (at !== Infinity) provenContextWindows.delete(route);
+}
+
 /** A guess serves one compaction: the server may have refused the bytes of pictures, which are gone by then. */
 export function forgetGuessedWindow(host: CorvantaBackendHost, route: FrozenProviderRoute): void {
   if (host.provenContextWindows.get(routeKey(route))?.isGuess) host.provenContextWindows.delete(routeKey(route));

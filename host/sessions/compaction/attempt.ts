@@ -1,5 +1,6 @@
 // The start and the two ends of an attempt, whether a job of its own runs it or a turn.
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
+import { forgetRefusedLengths } from "../../context/budget/context-window.ts";
 import { buildCompactionTransaction, type CompactionPlan } from "../../context/compaction/commit.ts";
 import { getContextCompactionCoordinator, persistCompactionProjection } from "../../context/compaction/records.ts";
 import type { CompactionTransaction } from "../../context/compaction/transaction.ts";
@@ -62,11 +63,10 @@ export function failCompaction(host: CorvantaBackendHost, run: CompactionRun): v
 }
 
 /**
- * Lets the thread go on after a failed compaction: another comes by itself if it is still needed. The model may have
- * more room by now.
+ * Lets the thread go on after a failed compaction: another comes by itself if it is still needed.
  */
 export function endCompactionPause(host: CorvantaBackendHost, sessionId: string): void {
-  host.provenContextWindows.clear();
+  forgetRefusedLengths(host);
   if (!host.compactionPausedSessions.has(sessionId) || host.pendingCompactionsBySession.has(sessionId)) return;
   host.compactionPausedSessions.delete(sessionId);
   const coordinator = getContextCompactionCoordinator(host, requireSession(host, sessionId));

@@ -3,6 +3,7 @@
 import type { CompactionReason } from "../../../shared/context/compaction-snapshot.ts";
 import type { CompactContextRequest } from "../../../shared/context/context-requests.ts";
 import type { InferenceAcceptance } from "../../../shared/session/session-requests.ts";
+import { forgetRefusedLengths } from "../../context/budget/context-window.ts";
 import type { ContextCompactionCoordinator } from "../../context/compaction/coordinator.ts";
 import { getContextCompactionCoordinator } from "../../context/compaction/records.ts";
 import { newCompactionOperationId } from "../../context/compaction/restart-rules.ts";
@@ -84,8 +85,8 @@ export function retryContextCompaction(host: CorvantaBackendHost, request: Compa
   const pending = host.pendingCompactionsBySession.get(sessionId);
   if (pending) return accept(host, request, pending.operationId, busy);
 
-  // The user may have mended the provider's settings or loaded the model with more since.
-  host.provenContextWindows.clear();
+  forgetRefusedLengths(host);
+  // The user may have mended the provider's settings since.
   coordinator.frozenRoute = host.resolveFrozenProviderRoute(sessionId) ?? coordinator.frozenRoute;
   const { operationId, admission } = schedule(host, sessionId, coordinator, mutationId, {
     title: "Context compaction retry requested",

@@ -181,6 +181,20 @@ test("a model with too little context says how much is needed, and answers as so
   expect(thread.host.provenContextWindows.size).toBe(0);
 });
 
+test("a resume keeps in mind that the model was loaded with more than its server had listed", async () => {
+  const thread = await startThread();
+  const { accountModelCatalog: catalog } = thread.host;
+  const entries = catalog!.entries.map((entry) => ({ ...entry, contextWindow: 4096 }));
+  thread.host.accountModelCatalog = { ...catalog!, entries };
+  await thread.ask("Apples?", long("Answer", 5000));
+  thread.gateway.scriptReplies({ text: "Never said.", heldUntil: new Promise(() => {}) }, { text: "Yes." });
+  await thread.send("Pears?");
+  await eventually(() => expect(thread.requests()).toHaveLength(2));
+  await thread.host.pauseSession(thread.sessionId);
+  await thread.resume();
+  expect([thread.summaries(), thread.statuses()]).toEqual([0, ["completed", "completed"]]);
+});
+
 test("a refusal that names no limit counts once, and a short request isn't compacted for it", async () => {
   const thread = await startThread();
   const tooLarge = refusal(413, "request_too_large", "Request Entity Too Large");
