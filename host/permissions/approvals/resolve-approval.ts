@@ -12,7 +12,7 @@ import {
 } from "../../sessions/admission/session-operation.ts";
 import { runInterruptibleSessionTask } from "../../sessions/admission/session-tasks.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
-import { fixRouteOfTurn } from "../../sessions/settlement/turn-route.ts";
+import { fixRoute, fixRouteOfTurn } from "../../sessions/settlement/turn-route.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { resolveContentReview } from "../reviews/resolve-review.ts";
 import { resolveApprovalInOwnerContext } from "./carry-out-decision.ts";
@@ -85,7 +85,7 @@ async function runResolution(
   const isRejected = request.decision === "reject" && refusalEndsTurn(host, approval);
   let answered = approval;
   try {
-    const response = await runSessionOperation(host, operationOf(host, approval), () =>
+    const response = await runSessionOperation(host, operationOf(host, approval, isRejected), () =>
       resolveApprovalInOwnerContext(host, approval, request, onDecided),
     ).finally(() => {
       // As the user has edited it.
@@ -105,14 +105,15 @@ async function runResolution(
 }
 
 /** The continuation goes on as the operation that asked. An approval that no turn asked for gets one of its own. */
-function operationOf(host: CorvantaBackendHost, approval: ApprovalRequest): SessionOperation {
+function operationOf(host: CorvantaBackendHost, approval: ApprovalRequest, isRejected: boolean): SessionOperation {
   const { sessionId, submissionId, operationId, providerContinuation } = approval;
   const submission = submissionId ? host.getSessionInbox(sessionId).get(submissionId) : undefined;
+  const takeRoute = providerContinuation && !isRejected ? fixRouteOfTurn : fixRoute;
   return {
     sessionId,
     submissionId: submissionId ?? `submission-${randomUUID()}`,
     operationId: operationId ?? newOperationId(),
-    frozenRoute: fixRouteOfTurn(host, {
+    frozenRoute: takeRoute(host, {
       sessionId,
       frozenRoute: providerContinuation?.frozenRoute ?? submission?.frozenRoute,
     }),

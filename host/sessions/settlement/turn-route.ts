@@ -1,4 +1,5 @@
 // Which model a prompt's turn asks: the one that it began with, for as long as the user has it.
+import { isDeepStrictEqual } from "node:util";
 import type { FrozenProviderRoute } from "../../../shared/providers/frozen-provider-route.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import { textReader } from "../../../shared/text/texts.ts";
@@ -32,7 +33,7 @@ export function fixRoute(
 /** The same for a turn that has begun, whose thread says when another model goes on with it. */
 export function fixRouteOfTurn(host: CorvantaBackendHost, turn: RouteOwner): FrozenProviderRoute | null {
   const route = fixRoute(host, turn);
-  if (route && turn.frozenRoute && route !== turn.frozenRoute) {
+  if (route && turn.frozenRoute && !isDeepStrictEqual(route, turn.frozenRoute)) {
     const t = textReader(texts, () => host.preferences.language);
     const note = createMessage("system", t("title"), t("text", { model: route.model }));
     changeSession(host, turn.sessionId, ({ messages }) => ({ messages: [...messages, note] }));
