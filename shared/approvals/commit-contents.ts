@@ -12,10 +12,16 @@ export type CommitProgram = z.infer<typeof CommitProgram>;
 
 /** What a commit takes in and what it starts, as both were when the approval was staged. */
 export const CommitContents = z.object({
+  /** Or the commit that is checked out without one. */
+  branch: z.string().optional(),
   fileCount: count,
   /** The first of them, below the workspace. */
   files: z.array(z.string()),
+  /** One for each file, which differs once the file has been written to. */
+  stamps: z.array(z.string()).optional(),
   programs: z.array(CommitProgram),
+  /** What differs from the commit that the user has allowed, by name. */
+  changed: z.array(z.string()).optional(),
   /** The user allowed the commit, but none of these programs. */
   withoutPrograms: z.boolean().optional(),
 });

@@ -130,7 +130,7 @@ function stampOf(text: string, root: string): string {
 }
 
 /** Empty for whatever is no file, as most words of a script are. */
-function contentOf(path: string): string {
+export function contentOf(path: string): string {
   const stats = statsOf(path);
   if (!stats?.isFile()) return "";
   return stats.size > MAX_READ_BYTES ? `${stats.size} ${stats.mtimeMs}` : readFileSync(path, "latin1");

@@ -1,6 +1,6 @@
 // @module-tag posix
 import { execFileSync } from "node:child_process";
-import { appendFileSync, chmodSync, existsSync, rmSync, writeFileSync } from "node:fs";
+import { appendFileSync, chmodSync, existsSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
 import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
@@ -36,6 +36,62 @@ test("a commit waits for its approval and then stands in the log with its messag
   expect([subjects(), record()?.status]).toEqual([message, "completed"]);
 });
 
+test("what has changed since the card was shown is named by the next one, and only then committed", async () => {
+  const { git, commit, decide, approval, subjects, workspace } = await startInRepository({
+    "a.txt": "1",
+    "b.txt": "1",
+  });
+  await commit("First");
+  expect(approval()?.commit).toMatchObject({
+    branch: git("symbolic-ref", "--short", "HEAD"),
+    files: ["a.txt", "b.txt"],
+  });
+  await decide("approve");
+  const branch = git("symbolic-ref", "--short", "HEAD");
+  for (const name of ["a.txt", "b.txt", "c.txt"]) writeFileSync(join(workspace, name), "2");
+
+  await commit("Second");
+  git("switch", "--quiet", "--create", "release");
+  writeFileSync(join(workspace, ".env"), "KEY=1");
+  writeFileSync(join(workspace, "a.txt"), "3");
+  git("checkout", "--quiet", "b.txt");
+  await decide("approve");
+  expect([subjects(), approval()?.askedAgain, approval()?.commit?.changed]).toEqual([
+    "First",
+    true,
+    [`${branch} → release`, ".env", "a.txt", "b.txt"],
+  ]);
+  await decide("approve");
+  expect(git("show", "--format=%s", "--name-only", "release")).toBe("Second\n\n.env\na.txt\nc.txt");
+  expect(git("log", "--format=%s", branch)).toBe("First");
+});
+
+test("staged, renamed, deleted and oddly named files go through with one click, also without a branch", async () => {
+  const { git, commit, decide, subjects, workspace } = await startInRepository({
+    "staged.txt": "1",
+    "old.txt": "the same text",
+    "gone.txt": "1",
+    "empty.txt": "",
+  });
+  git("add", "-A");
+  git("commit", "--quiet", "-m", "First");
+  git("checkout", "--quiet", "--detach");
+  git("mv", "old.txt", "new.txt");
+  rmSync(join(workspace, "gone.txt"));
+  git("rm", "--quiet", "empty.txt");
+  writeFileSync(join(workspace, "staged.txt"), "2");
+  git("add", "staged.txt");
+  writeFileSync(join(workspace, "staged.txt"), "3");
+  for (const name of [" a -> b.txt", '"中文".txt', "line\nbreak"]) writeFileSync(join(workspace, name), "1");
+  symlinkSync("nowhere", join(workspace, "link"));
+  await commit("All");
+  // The user may look at the changes meanwhile, and save or stage them as they are.
+  writeFileSync(join(workspace, "staged.txt"), "3");
+  git("add", "staged.txt");
+  await decide("approve");
+  expect([subjects(), git("status", "--short")]).toEqual(["All\nFirst", ""]);
+});
+
 test("the approval names a secret among many files first", async () => {
   const files = Array.from({ length: 30 }, (_, index) => [`a${index}.txt`, "one"]);
   const { commit, approval } = await startInRepository({ ...Object.fromEntries(files), "z/.env": "KEY=1" });
@@ -65,7 +121,7 @@ test.each([
 test("waits for approval also where the quick look at the repository has failed, as it does when it takes long", async () => {
   const { commit, decide, approval, subjects } = await startInRepository();
   const git = execFileSync("sh", ["-c", "command -v git"], { encoding: "utf8" }).trim();
-  const script = `#!/bin/sh\ncase "$*" in *--short*) exit 1; esac\nexec '${git}' "$@"\n`;
+  const script = `#!/bin/sh\ncase "$*" in *"--short --branch"*) exit 1; esac\nexec '${git}' "$@"\n`;
   const programs = folderWith({ git: script });
   chmodSync(join(programs, "git"), 0o755);
   vi.stubEnv("PATH", `${programs}:${process.env.PATH}`);
@@ -118,7 +174,7 @@ test("in a folder of a larger repository only that folder is committed, and the 
   git("mv", "lib/moved.txt", "app/moved.txt");
   git("mv", "app/old.txt", "app/new.txt");
   await commit("Mine");
-  expect(approval()?.commit).toEqual({
+  expect(approval()?.commit).toMatchObject({
     fileCount: 4,
     files: expect.arrayContaining(["a.txt", "moved.txt", "new.txt", "old.txt"]),
     programs: [],

@@ -16,10 +16,14 @@ import { COMMIT_ID, COMMIT_LABEL } from "./commit-commands.ts";
 import { commitObstacle, readCommitContents } from "./commit-contents.ts";
 import { executeCommitInternal } from "./run-commit.ts";
 
-/** The page's request to commit all changes: refused, staged as an approval, or under full access made at once. */
+/**
+ * The page's request to commit all changes: refused, staged as an approval, or under full access made at once. It is
+ * repeated with what the user was shown when that has changed.
+ */
 export function createCommit(
   host: CorvantaBackendHost,
   { sessionId, message }: { sessionId: string; message?: string },
+  shown?: CommitContents,
 ): Promise<SessionResponse> {
   const gone = () => host.composeUnavailableResponse(sessionId, "The requested commit session is no longer available.");
   return executionContext.run(sessionId, async () => {
@@ -32,17 +36,22 @@ export function createCommit(
     if (!session) return gone();
     // A turn may depend on the approval that waits, so nothing takes its place.
     if (pendingApprovalOf(host, sessionId)) return currentResponse(host, sessionId);
-    return requestCommit(host, session, message?.trim() ?? "");
+    return requestCommit(host, session, message?.trim() ?? "", shown);
   });
 }
 
-async function readyCommit(folder: string): Promise<CommitContents> {
+async function readyCommit(folder: string, shown?: CommitContents): Promise<CommitContents> {
   const obstacle = await commitObstacle(folder);
   if (obstacle) throw new Error(obstacle);
-  return readCommitContents(folder);
+  return readCommitContents(folder, shown);
 }
 
-async function requestCommit(host: CorvantaBackendHost, session: Session, message: string): Promise<SessionResponse> {
+async function requestCommit(
+  host: CorvantaBackendHost,
+  session: Session,
+  message: string,
+  shown?: CommitContents,
+): Promise<SessionResponse> {
   const refuse = (reason: string) =>
     host.finalizeCommandFailure(session, COMMIT_ID, COMMIT_LABEL, "git commit", reason);
   const { git } = host.workspaceContext;
@@ -53,7 +62,7 @@ async function requestCommit(host: CorvantaBackendHost, session: Session, messag
   const nothing = "There are no uncommitted changes to commit.";
   if (git.available && git.changedFiles.length === 0) return refuse(nothing);
 
-  const commit = await readyCommit(session.workspacePath).catch(errorMessage);
+  const commit = await readyCommit(session.workspacePath, shown).catch(errorMessage);
   // That can take long, and a turn may have asked for something meanwhile.
   if (!host.sessions.has(session.id) || pendingApprovalOf(host, session.id)) return currentResponse(host, session.id);
   if (typeof commit === "string") return refuse(commit);
@@ -67,6 +76,7 @@ async function requestCommit(host: CorvantaBackendHost, session: Session, messag
     sessionId: session.id,
     commitMessage: message,
     commit,
+    ...(shown && { askedAgain: true }),
     createdAt: nowIso(),
   };
   const decision = host.routineTaskFullAccess(session.id) ? routineTaskPolicy(host, session, approval) : "ask";

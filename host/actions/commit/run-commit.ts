@@ -1,4 +1,3 @@
-import { isDeepStrictEqual } from "node:util";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
@@ -23,21 +22,21 @@ import { newExecutionId, type RunIdentity, recordOfRun } from "../results/run-re
 import { registerCommandChild } from "../run/command-registry.ts";
 import { commandTimeoutStderr, sideEffectCommandTimeoutMs } from "../run/limits.ts";
 import { COMMIT_ID, COMMIT_LABEL, commitCommandSuggestions } from "./commit-commands.ts";
-import { commitObstacle, hasOthersStaged } from "./commit-contents.ts";
-import { commitEnvironment, projectCommitPrograms } from "./commit-programs.ts";
+import { commitObstacle, hasOthersStaged, readCommitContents } from "./commit-contents.ts";
+import { commitEnvironment } from "./commit-programs.ts";
 
-/** Asks again when one of the programs that the user allowed has become another meanwhile. */
+/** Asks again when the commit would no longer be the one that the user was shown. */
 export async function continueCommitApproval(
   host: CorvantaBackendHost,
   session: Session,
-  { commitMessage = "", commit: seen }: ApprovalRequest,
+  { commitMessage = "", commit: shown }: ApprovalRequest,
 ): Promise<SessionResponse> {
-  const { withoutPrograms = false, programs = [] } = seen ?? {};
-  // Where they can't be told any more, the new request says why.
-  const found = withoutPrograms ? programs : await projectCommitPrograms(session.workspacePath).catch(() => null);
-  const isAsSeen = isDeepStrictEqual(found, programs);
-  if (!isAsSeen) return host.createCommit({ sessionId: session.id, message: commitMessage });
-  return executeCommitInternal(host, session, commitMessage, withoutPrograms);
+  // Where it can't be told any more, the new request says why.
+  const found = await readCommitContents(session.workspacePath, shown).catch(() => null);
+  if (found?.changed?.length !== 0) {
+    return host.createCommit({ sessionId: session.id, message: commitMessage }, shown);
+  }
+  return executeCommitInternal(host, session, commitMessage, shown?.withoutPrograms);
 }
 
 /** Makes the commit now; whoever calls it holds the approval. */

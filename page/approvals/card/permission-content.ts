@@ -151,11 +151,13 @@ function featureOperations(approval: ApprovalRequest): [operations: string[], me
 }
 
 function commitOperation({ commitMessage: message, commit }: ApprovalRequest): string {
-  const { files = [], fileCount = 0, programs = [] } = commit ?? {};
+  const { branch, changed = [], files = [], fileCount = 0, programs = [] } = commit ?? {};
   const others = fileCount > files.length ? [t("commit.others", { count: fileCount - files.length })] : [];
   const lines = (items: string[]) => (items.length > 0 ? items.join("\n") : undefined);
   return formatOperation("commit", {
     message,
+    branch,
+    changed: lines(changed),
     // They matter more than the files, of which there can be many.
     programs: lines(programs.map(({ name }) => name)),
     files: lines([...files, ...others]),
