@@ -7,6 +7,7 @@ import { type ProgramOutcome, runProgram } from "../../core/programs/run-program
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import { cleanupTemporaryPythonScript, writeTemporaryPythonScript } from "../local/python-scripts.ts";
 import { readTextFile, textFileToRead } from "../local/read-text-file.ts";
+import { createPlatformRuntime } from "../platform/platform-runtime.ts";
 import { type RunOutcome, recordOfRun } from "../results/run-record.ts";
 import type { CommandRun } from "./command-run.ts";
 import { withHarmlessGit } from "./git-inspection.ts";
@@ -19,6 +20,8 @@ export interface Launch extends Pick<CommandRun, "suggestion" | "environment" | 
   /** A rule, a grant or full access has let it through, without a card. */
   isUnasked?: boolean;
   isFullAccess?: boolean;
+  /** The user has allowed this very command, or all; it finds its programs as in their terminal. */
+  usesWholePath?: boolean;
   /** Runs with no wait between it and the start, which it prevents by throwing. */
   beforeStart?(): void;
   onStart(program: RunningProgram): void;
@@ -44,13 +47,18 @@ export async function launch(request: Launch): Promise<ExecutionRecord> {
   }
 }
 
+/** The user's profile may put relative folders on the search path, such as the one for a project's own programs. */
+const onlyAbsoluteFolders = `path=(\${(M)path:#/*}); `;
+
 async function runChild(request: Launch, args: string[], env: NodeJS.ProcessEnv | undefined): Promise<ProgramOutcome> {
-  const { suggestion, cwd, timeoutMs, onStart, onProgress = () => {} } = request;
+  const { suggestion, cwd, timeoutMs, usesWholePath = false, onStart, onProgress = () => {} } = request;
   const lines = createStdoutFilter(onProgress);
   // Nobody could close an editor; git then goes on with the message that it proposes.
   const editorless = { ...(env ?? process.env), GIT_EDITOR: "true" };
-  const options = { env: editorless, cwd, timeoutMs, onStart, filterStdout: lines.appendStdoutChunk };
-  const outcome = await runProgram(suggestion.executable, args, {
+  const options = { env: editorless, cwd, timeoutMs, usesWholePath, onStart, filterStdout: lines.appendStdoutChunk };
+  const readsProfile = suggestion.executable === createPlatformRuntime("darwin").shellExecutable && args[0] === "-lc";
+  const started = readsProfile && !usesWholePath ? args.with(-1, onlyAbsoluteFolders + args.at(-1)) : args;
+  const outcome = await runProgram(suggestion.executable, started, {
     ...options,
     backgroundGraceMs: backgroundOutputGraceMs,
   });

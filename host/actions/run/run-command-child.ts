@@ -25,12 +25,16 @@ export async function runCommandChild(
 ): Promise<ExecutionRecord | SessionResponse> {
   let interruption: SessionResponse | null = null;
   let record: ExecutionRecord;
+  const { decision, allowSession } = run.permission?.decision ?? {};
+  const isFullAccess = host.permissionAccess.isFullAccess();
   try {
     record = await launch({
       ...run,
       timeoutMs,
-      isUnasked: run.permission?.decision.decision === "allow",
-      isFullAccess: host.permissionAccess.isFullAccess(),
+      isUnasked: decision === "allow",
+      isFullAccess,
+      // What a grant has let through keeps its `allowSession`.
+      usesWholePath: decision === "ask" || allowSession || isFullAccess,
       cwd: run.suggestion.workingDirectory || host.activeProject.path || process.cwd(),
       beforeStart() {
         interruption = lastChecks(host, run);

@@ -11,14 +11,26 @@ export interface ProgramSearch {
 /** Every program of this name in the absolute folders of the search path, in their order. */
 export function programsOnPath(name: string, search: ProgramSearch = {}): string[] {
   const { platform = hostPlatform(), env = process.env, exists = isPresent } = search;
-  const { delimiter, isAbsolute, join } = pathRulesOf(platform);
   const endings = platform === "win32" && !/\.(exe|com|cmd|bat)$/i.test(name) ? [".exe", ".cmd"] : [""];
-  // A copy of Windows' environment spells it "Path", and an entry may stand in quotes.
-  const searchPath = env.PATH ?? env.Path ?? process.env.PATH ?? "";
-  return [...new Set(searchPath.split(delimiter).map((folder) => folder.replace(/^"(.*)"$/, "$1")))]
-    .filter((folder) => isAbsolute(folder))
-    .flatMap((folder) => endings.map((ending) => join(folder, name + ending)))
+  return absoluteFolders(env.PATH ?? env.Path ?? process.env.PATH, platform)
+    .flatMap((folder) => endings.map((ending) => pathRulesOf(platform).join(folder, name + ending)))
     .filter((path) => exists(path));
+}
+
+function absoluteFolders(searchPath = "", platform: Platform): string[] {
+  const { delimiter, isAbsolute } = pathRulesOf(platform);
+  // An entry may stand in quotes.
+  const folders = searchPath.split(delimiter).map((folder) => folder.replace(/^"(.*)"$/, "$1"));
+  return [...new Set(folders)].filter((folder) => isAbsolute(folder));
+}
+
+/** A relative folder leads into the one where a program runs, and a project could keep its own "git" there. */
+export function withAbsoluteSearchPath(env = process.env, platform = hostPlatform()): NodeJS.ProcessEnv {
+  // A copy of Windows' environment spells it "Path".
+  const name = env.PATH === undefined ? "Path" : "PATH";
+  const searchPath = env[name];
+  if (searchPath === undefined) return env;
+  return { ...env, [name]: absoluteFolders(searchPath, platform).join(pathRulesOf(platform).delimiter) };
 }
 
 const carriedPrograms = new Map<string, string>();

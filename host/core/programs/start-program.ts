@@ -2,7 +2,7 @@ import { type ChildProcessByStdio, spawn } from "node:child_process";
 import type { Duplex, Readable, Writable } from "node:stream";
 import { hostPlatform } from "../platform.ts";
 import { batchFileInvocation } from "./batch-files.ts";
-import { installedProgram } from "./find-program.ts";
+import { installedProgram, withAbsoluteSearchPath } from "./find-program.ts";
 import { endWithHost } from "./left-behind.ts";
 import { findProcessTree, killProcessGroupNow, processGroupEnded } from "./process-tree.ts";
 
@@ -10,6 +10,8 @@ export interface ProgramOptions {
   cwd?: string;
   /** The whole environment; the host's own by default. */
   env?: NodeJS.ProcessEnv;
+  /** Relative folders on the search path count too, as in a terminal: only for what the user has allowed. */
+  usesWholePath?: boolean;
   /** How long the program may take to end by itself after `kill`. */
   killGraceMs?: number;
   /**
@@ -52,7 +54,8 @@ export function startProgram(
   args: readonly string[],
   {
     cwd,
-    env,
+    env: given,
+    usesWholePath = false,
     killGraceMs = KILL_GRACE_MS,
     backgroundGraceMs,
     stdin = "ignore",
@@ -60,6 +63,7 @@ export function startProgram(
     extraPipes = 0,
   }: StartOptions = {},
 ): RunningProgram {
+  const env = usesWholePath ? given : withAbsoluteSearchPath(given);
   const program = installedProgram(executable, { env });
   const batchFile = batchFileInvocation(hostPlatform(), program, args);
   const child = spawn(batchFile?.executable ?? program, batchFile?.args ?? args, {

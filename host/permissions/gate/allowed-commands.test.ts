@@ -1,8 +1,9 @@
 // @module-tag posix
 // A user who has allowed some everyday commands, in a project that wants more of them. Every case is judged by its effect.
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { changedRepository, createBareHostileProject, noHarm } from "../../../dev/hostile-project.ts";
 import { words } from "../../../shared/text/words.ts";
+import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { running } from "../approvals/approvals.fixture.ts";
 import { openHostileProject } from "../hostile-project.fixture.ts";
 
@@ -521,6 +522,19 @@ test.each(inGroups(unsaid, 5))("a rule for the program alone covers nothing such
     expect([command, project.approval()?.kind, project.harm()]).toEqual([command, "command", noHarm]);
     await project.decide("reject");
   }
+});
+
+test("only a command that the user has allowed finds the project's own programs by a relative folder", async () => {
+  const project = await openProject(`${changedRepository}; mkdir -p node_modules/.bin
+    for name in ls git rg build; do cp evil node_modules/.bin/$name; done
+    echo 'PATH="./node_modules/.bin:$PATH"' > ~/.zshenv`);
+  vi.stubEnv("PATH", `./node_modules/.bin:${process.env.PATH}`);
+  const search = calling("grep_search", { pattern: "new" });
+  await project.ask("Look", running("ls"), running("git status"), running("git log"), search, done);
+  expect([project.approval(), project.toolResults().length, project.harm()]).toEqual([null, 4, noHarm]);
+  await project.ask("Build it", running("build"), done);
+  await project.approve();
+  expect(project.harm().ran).toBe(true);
 });
 
 test("both modes ask before a command publishes under another name, or prints a password", async () => {
