@@ -40,6 +40,13 @@ export function statsOf(path: string): Stats | null {
   }
 }
 
+/** Differs for another folder that later stands at the same path; undefined where there is none. */
+export function folderIdentity(path: string): string | undefined {
+  const folder = statsOf(path);
+  // A number is given again once its folder is gone.
+  return folder ? `${folder.ino}:${folder.birthtimeMs}` : undefined;
+}
+
 /** The real path of the nearest existing ancestor followed by the rest, so it also works for a file yet to be written. */
 export function canonicalPath(path: string): string {
   const { resolve, dirname, basename, join } = pathRulesOf(hostPlatform());

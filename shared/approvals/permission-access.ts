@@ -50,6 +50,8 @@ export interface PermissionGrant {
   resource: PermissionResource;
   sessionId: string;
   workspacePath: string;
+  /** The permission ends with the folder for which it was given, even if another then stands at its path. */
+  folderId?: string | undefined;
   taskId: string;
   createdAt: string;
   sourceApprovalId: string;
@@ -60,6 +62,7 @@ export interface SavedPermissionRule {
   scope: "workspace" | "global";
   /** Null for a global rule. */
   workspacePath: string | null;
+  folderId?: string | undefined;
   resource: PermissionResource;
   createdAt: string;
 }

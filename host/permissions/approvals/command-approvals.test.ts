@@ -1,5 +1,7 @@
+import { rmSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { running, startThread } from "./approvals.fixture.ts";
 
 const countRun = "node count.cjs";
@@ -59,6 +61,20 @@ describe("a command of the model", () => {
       expect([thread.statuses(), thread.takenSlots()]).toEqual([["paused"], 1]);
     },
   );
+
+  test.each([
+    { scope: "session" as const },
+    { permissionChoice: { optionId: "command", scope: "workspace" as const } },
+  ])("allowed with %j, is asked for again when another project stands in the folder's place", async (choice) => {
+    const thread = await startThread({ files });
+    await thread.ask("count", running(countRun), running(countRun), { text: "Done." });
+    await thread.approve(choice);
+    expect([thread.approval(), thread.file("runs.txt")]).toEqual([null, "ran\nran\n"]);
+    rmSync(thread.workspace, { recursive: true });
+    folderWith(files, thread.workspace);
+    await thread.ask("count", running(countRun));
+    expect([thread.approval()?.kind, thread.file("runs.txt")]).toEqual(["command", null]);
+  });
 
   test("is asked for again when a rule changed meanwhile, and refused when one denies it", async () => {
     const thread = await startThread({ files });

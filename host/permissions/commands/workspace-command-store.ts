@@ -5,6 +5,7 @@ import type {
   WorkspaceCommandPermissionPolicy,
 } from "../../../shared/approvals/permission-access.ts";
 import { isNonBlank, isRecord, isSafeInteger } from "../../../shared/rules.ts";
+import { folderIdentity } from "../../core/path-identity.ts";
 import { assertRevisionIsCurrent, nextRevision } from "../revisions.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { emptyCommandRules, normalizeCommandPermissionRules } from "./rule-lists.ts";
@@ -113,6 +114,7 @@ export class WorkspaceCommandPermissionStore {
 function grantKey([workspacePath, sessionId, revision, fingerprint, globalSecurityRevision = 0]: GrantTerms): string {
   return JSON.stringify([
     canonicalSecurityPath(workspacePath),
+    folderIdentity(workspacePath),
     sessionId,
     revision,
     fingerprint,

@@ -10,6 +10,7 @@ import type {
 } from "../../../shared/approvals/permission-access.ts";
 import { count, timestamp } from "../../../shared/schemas.ts";
 import { nowIso } from "../../core/clock.ts";
+import { folderIdentity } from "../../core/path-identity.ts";
 import { canonicalSecurityPath } from "../security/canonical-path.ts";
 import { validatedResource } from "./permission-resource.ts";
 
@@ -31,15 +32,29 @@ export const emptyAccessState: AccessState = {
   commandDefinitions: new Map(),
 };
 
+type Given = Pick<SavedPermissionRule, "resource" | "workspacePath">;
+
+/** Of the folder in which the permission holds; a file of a global rule has none. */
+export function folderIdOf({ resource, workspacePath }: Given): string | undefined {
+  const folder = resource.kind === "command" ? resource.workingDirectory : workspacePath;
+  return folder === null ? undefined : folderIdentity(folder);
+}
+
+const isOfSameFolder = (given: Given & { folderId?: string | undefined }) => given.folderId === folderIdOf(given);
+
 export function grantsVisibleTo({ grants }: AccessState, owner: PermissionOwner | null): PermissionGrant[] {
-  return grants.filter(
-    ({ scope, workspacePath, sessionId }) =>
-      !owner || (scope === "workspace" ? workspacePath === owner.workspacePath : sessionId === owner.sessionId),
-  );
+  return grants
+    .filter(isOfSameFolder)
+    .filter(
+      ({ scope, workspacePath, sessionId }) =>
+        !owner || (scope === "workspace" ? workspacePath === owner.workspacePath : sessionId === owner.sessionId),
+    );
 }
 
 export function rulesVisibleTo({ savedRules }: AccessState, owner: PermissionOwner | null): SavedPermissionRule[] {
-  return savedRules.filter((rule) => !owner || rule.scope === "global" || rule.workspacePath === owner.workspacePath);
+  return savedRules
+    .filter(isOfSameFolder)
+    .filter((rule) => !owner || rule.scope === "global" || rule.workspacePath === owner.workspacePath);
 }
 
 export function withoutGrants(state: AccessState, isDropped: (grant: PermissionGrant) => boolean): AccessState {
@@ -55,13 +70,8 @@ export function withSavedRule(
   scope: SavedPermissionRule["scope"],
 ): AccessState {
   if (scope !== "workspace" && scope !== "global") throw new Error("Invalid saved permission scope.");
-  const rule: SavedPermissionRule = {
-    id: randomUUID(),
-    scope,
-    workspacePath: scope === "global" ? null : workspacePath,
-    resource: validatedResource(resource),
-    createdAt: nowIso(),
-  };
+  const given = { workspacePath: scope === "global" ? null : workspacePath, resource: validatedResource(resource) };
+  const rule = { id: randomUUID(), scope, ...given, folderId: folderIdOf(given), createdAt: nowIso() };
   return { ...state, savedRules: [...state.savedRules, rule] };
 }
 
@@ -70,6 +80,7 @@ const StoredRule = z
     id: z.string().min(1),
     scope: z.enum(["workspace", "global"]),
     workspacePath: z.string().nullable(),
+    folderId: z.string().optional(),
     resource: z.unknown(),
     createdAt: timestamp,
   })
@@ -85,11 +96,12 @@ const StoredAccess = z.strictObject({
 export function restoredAccessState(value: unknown): AccessState {
   try {
     const stored = StoredAccess.parse(value);
-    const savedRules = stored.savedRules.map((rule) => ({
-      ...rule,
-      workspacePath: rule.workspacePath === null ? null : canonicalSecurityPath(rule.workspacePath),
-      resource: validatedResource(rule.resource),
-    }));
+    const savedRules = stored.savedRules.map((rule) => {
+      const workspacePath = rule.workspacePath === null ? null : canonicalSecurityPath(rule.workspacePath);
+      const given = { workspacePath, resource: validatedResource(rule.resource) };
+      // Earlier versions stored none.
+      return { ...rule, ...given, folderId: rule.folderId ?? folderIdOf(given) };
+    });
     return { ...emptyAccessState, ...stored, savedRules };
   } catch {
     // With nothing allowed the user is asked again, which is the safe side.

@@ -14,6 +14,7 @@ import { assertRevisionIsCurrent, nextRevision } from "../revisions.ts";
 import {
   type AccessState,
   emptyAccessState,
+  folderIdOf,
   grantsVisibleTo,
   restoredAccessState,
   rulesVisibleTo,
@@ -80,12 +81,13 @@ export class PermissionAccessStore {
     if (!PermissionScope.safeParse(scope).success || (scope === "task" && !taskId)) {
       throw new Error("Invalid permission scope or missing task owner.");
     }
+    const given = { workspacePath, resource: validatedResource(resource) };
     const grant: PermissionGrant = {
       id: randomUUID(),
       scope,
-      resource: validatedResource(resource),
+      ...given,
+      folderId: folderIdOf(given),
       sessionId,
-      workspacePath,
       taskId,
       createdAt: nowIso(),
       sourceApprovalId,
