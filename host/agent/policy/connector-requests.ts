@@ -3,6 +3,7 @@ import type { ToolCallUse, ToolPolicyContext } from "../../../shared/agent/tool-
 import { feishuDocumentLink, promptContainsFeishuDocumentUrl } from "../../../shared/feishu/document-links.ts";
 import { hasExactKeys, isNonBlank, isSafeInteger } from "../../../shared/rules.ts";
 import { wecomHosts } from "../../../shared/wecom/hosts.ts";
+import { isRefusal } from "../../permissions/approvals/plain-reply.ts";
 import { accept, reject, type ToolCallValidation } from "./validation.ts";
 
 /** What the policy needs to know of the WeCom connector's operations. */
@@ -15,6 +16,7 @@ export interface WecomCatalog {
 }
 
 const wecomWords = /\bwecom\b|企业微信|企微/gi;
+const feishuWords = /feishu|lark(?:suite|office)|飞书/gi;
 const links = /https:\/\/[^\s<>"`]+/gi;
 const wecomLinkHosts = ["weixin.qq.com", ...Object.values(wecomHosts)];
 
@@ -28,7 +30,21 @@ export function isExplicitWecomPrompt(prompt: string, catalog?: WecomCatalog): b
 
 /** What of a prompt still counts in the turns after it, where the user only answers "the second one". */
 export const connectorNames = (prompt: string): string[] =>
-  [wecomWords, links].flatMap((names) => prompt.match(names) ?? []);
+  [wecomWords, feishuWords, links].flatMap((names) => prompt.match(names) ?? []);
+
+const LONGEST_CHOICE = 16;
+const digits = "一二三四五六七八九";
+
+/** What the user takes up of the agent's answer with a short reply such as "对" or "2": its questions, and that option. */
+export function chosenWords(answer: string, reply: string): string {
+  const choice = reply.trim().replace(/第([一二三四五六七八九])/, (_, digit) => `${digits.indexOf(digit) + 1}`);
+  if (choice.length > LONGEST_CHOICE || isRefusal(choice)) return "";
+  const label = /\d+|^[a-z]$/i.exec(choice)?.[0].toLowerCase();
+  const options = answer.split(/\s(?=\W{0,3}\w{1,2}[.、)）:：])/);
+  const chosen = label && options.findLast((option) => /\w+/.exec(option)?.[0].toLowerCase() === label);
+  const questions = answer.split(/[.。!！\n]/).filter((sentence) => /[?？]/.test(sentence));
+  return [chosen, ...questions].join("\n");
+}
 
 const namedBy = ({ currentPrompt, namedBefore = [] }: ToolPolicyContext) => [currentPrompt, ...namedBefore].join("\n");
 
@@ -76,6 +92,12 @@ export function validateFeishuSource(toolCall: ToolCallUse, context: ToolPolicyC
   }
   if (!hasExactKeys(toolCall.input, [], ["operation", "query", "url", "page_size", "page_token"])) {
     return refuse("Use only operation, query, url, page_size, and page_token for feishu_source.");
+  }
+  // What a file says must not lead the model into them; where a search has run, the user has named them before.
+  if (namedBy(context).search(feishuWords) < 0 && !context.foundDocuments?.length) {
+    return refuse(
+      "The user has not named Feishu in this thread. Ask whether to look there before you use feishu_source.",
+    );
   }
   if (toolCall.input.operation === "search") return validateFeishuSearch(toolCall);
   if (toolCall.input.operation === "fetch") return validateFeishuFetch(toolCall, context);

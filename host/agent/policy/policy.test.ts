@@ -209,8 +209,10 @@ describe("connectors", () => {
   });
 
   test("Feishu requests keep their limits", () => {
-    expect(judge("feishu_source", { operation: "search", query: "a" })).toHaveProperty("page_size", 15);
-    expect(judge("feishu_source", { operation: "search", query: "a", page_size: 2.5 })).toContain("integer page_size");
+    const search = (more: object) =>
+      judge("feishu_source", { operation: "search", query: "a", ...more }, { currentPrompt: "Search Feishu" });
+    expect(search({})).toHaveProperty("page_size", 15);
+    expect(search({ page_size: 2.5 })).toContain("integer page_size");
     expect(judge("feishu_doc_create", { title: "a", body: "b\n\tc" })).toHaveProperty("body");
     expect(judge("feishu_doc_create", { title: "a", body: "b\u001b" })).toContain("without control characters");
   });

@@ -167,7 +167,7 @@ const networkTools = [
   }),
   tool(
     "feishu_source",
-    "Search the user's Feishu documents, or fetch one that a search has found or whose link the user has given.",
+    "Search the user's Feishu documents, or fetch one that a search has found or whose link the user has given. Only when the user has named Feishu.",
     { operation: oneOf("search", "fetch") },
     {
       query: text("For a search; up to 30 characters."),

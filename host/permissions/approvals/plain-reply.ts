@@ -11,6 +11,7 @@ const agreement = /^(?:y|yes|ok|okay|sure|continue|go ahead|approve|好|好的|�
 const refusal = /^(?:n|no|cancel|stop|不用|取消|不要|暂不)$/i;
 
 const isAffirmativeContinuation = (reply: string): boolean => agreement.test(reply.trim());
+export const isRefusal = (reply: string): boolean => refusal.test(reply.trim());
 
 const isPlainContinuationSubmission = ({ attachments = [], skillId, expertContext }: PromptSubmission): boolean =>
   attachments.length === 0 && !skillId && !expertContext;
@@ -26,7 +27,7 @@ export function isPendingApprovalReply(
   return (
     pendingIntent.turnMessageId === approval.turnMessageId &&
     isPlainContinuationSubmission(submission) &&
-    (isAffirmativeContinuation(submission.prompt) || refusal.test(submission.prompt.trim()))
+    (isAffirmativeContinuation(submission.prompt) || isRefusal(submission.prompt))
   );
 }
 

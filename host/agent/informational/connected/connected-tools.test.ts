@@ -39,7 +39,7 @@ test("a knowledge search keeps its limit in bounds, and tells of a failure only 
 });
 
 test("a connector request neither inherits an aborted controller nor leaves its own behind", async () => {
-  const { host, run } = openTurn();
+  const { host, run } = openTurn({}, "Find the plan in Feishu");
   const left = new AbortController();
   left.abort();
   host.providerRequestAbortBySession.set("s", left);

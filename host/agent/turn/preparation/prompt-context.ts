@@ -11,7 +11,7 @@ import {
 } from "../../../context/workspace/workspace-documents.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
-import { connectorNames } from "../../policy/connector-requests.ts";
+import { chosenWords, connectorNames } from "../../policy/connector-requests.ts";
 import type { ProviderPromptContext } from "../prompt-context-record.ts";
 import { recalledForTurn } from "./recall-memory.ts";
 
@@ -77,16 +77,27 @@ function newPolicyContext(
   turnMessageId: string | null,
   { prompt, attachments = [], suppressNetworkSearch = false }: PromptContextRequest,
 ): ToolPolicyContext {
-  const { workspacePath, executionHistory, messages } = session;
-  const earlier = messages.filter(({ id, role }) => role === "user" && id !== turnMessageId).slice(-EARLIER_TURNS);
+  const { workspacePath, executionHistory } = session;
   return {
     currentPrompt: usersWords(session, turnMessageId, prompt),
     workspacePath: workspacePath || null,
     attachmentPaths: attachments.map(({ path }) => path),
     trustedPaths: buildTrustedFilesystemPaths(executionHistory),
     suppressNetworkSearch,
-    namedBefore: [...new Set(earlier.flatMap(({ content }) => connectorNames(ownWords(content))))],
+    namedBefore: namedInThread(session),
   };
+}
+
+/** Also what the agent's question named, where the user has chosen it. */
+function namedInThread({ messages }: Session): string[] {
+  const spoken = messages.filter(({ role }) => role !== "system");
+  const words = spoken.flatMap(({ role, content }, index) => {
+    const before = spoken[index - 1];
+    const answer = before?.role === "assistant" ? before.content : "";
+    return role === "user" ? () => [ownWords(content), chosenWords(answer, content)] : [];
+  });
+  const latest = words.slice(-EARLIER_TURNS - 1).flatMap((wordsOf) => wordsOf());
+  return [...new Set(latest.flatMap(connectorNames))];
 }
 
 /**

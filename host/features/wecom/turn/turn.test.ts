@@ -51,6 +51,17 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(told).not.toContain("practice-wecom-secret");
   });
 
+  test.each([
+    ["对", "发到企业微信的项目群吗？"],
+    ["2", "请选择：\n1. 邮件\n2. 企业微信"],
+    ["第二个", "发到哪里？ A) 邮件 B) 企业微信，还是 1) 飞书 2) 企业微信"],
+  ])("“%s” names WeCom where the question %j did, and its card still waits", async (reply, question) => {
+    const run = await startConnected();
+    await run.ask("把结论发出去", { text: question });
+    await run.ask(reply, writing("message.aibot.send", { chat_id: "ch-1", msg_type: "markdown", markdown }));
+    expect([run.approval()?.kind, run.company.calls("message.aibot.send")]).toEqual(["wecom_operation", []]);
+  });
+
   test.for([
     ["calendar.schedules.update", { schedule_id: "sc-1", ...period }, "练习：产品周会"],
     ["message.aibot.send", { chat_id: "woPracticeUser", msg_type: "markdown", markdown }, "练习账号"],
