@@ -5,5 +5,9 @@ const [opening, closing] = ["\u2068", "\u2069"];
 
 export const quoteOthers = (text: string): string => opening + text.replaceAll(closing, "") + closing;
 
-/** What the user wrote of a prompt: only that can name a place or an address that the agent may then reach. */
-export const ownWords = (prompt: string): string => prompt.replace(/\u2068[^\u2069]*\u2069?/g, " ");
+/**
+ * What the user wrote of a prompt: only that can name a place or an address that the agent may then reach. One key may
+ * have deleted an opening character, so where it is missing, all that stands before the closing one counts as quoted.
+ */
+export const ownWords = (prompt: string): string =>
+  prompt.replace(/\u2068[^\u2069]*\u2069?/g, " ").replace(/^.*\u2069/s, " ");

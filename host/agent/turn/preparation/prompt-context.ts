@@ -94,7 +94,7 @@ function namedInThread({ messages }: Session): string[] {
   const words = spoken.flatMap(({ role, content }, index) => {
     const before = spoken[index - 1];
     const answer = before?.role === "assistant" ? before.content : "";
-    return role === "user" ? () => [ownWords(content), chosenWords(answer, content)] : [];
+    return role === "user" ? () => [ownWords(content), chosenWords(answer, ownWords(content))] : [];
   });
   const latest = words.slice(-EARLIER_TURNS - 1).flatMap((wordsOf) => wordsOf());
   return [...new Set(latest.flatMap(connectorNames))];
