@@ -11,6 +11,10 @@ const inEnglish: readonly [chinese: RegExp, english: string][] = [
     ": Feishu has not allowed access to documents, so nothing was sent. Allow it, then ask again.",
   ],
   [
+    /：飞书账号已变化，本次未发送创建请求，未创建文档。请在当前账号下重新提交。$/,
+    ": Another Feishu account is signed in now, so nothing was sent. Ask again to create it there.",
+  ],
+  [
     /：飞书未连接或授权未完成，本次未发送创建请求，未创建文档。请检查网络和飞书连接后重新提交。$/,
     ": Feishu is not connected or not authorized, so nothing was sent. Check your network and the connection, then ask again.",
   ],

@@ -53,8 +53,8 @@ const sentences = new Map([
     "操作已完成，核验需要授权": "Done; verifying it needs an authorization",
     "批准后将提交一次远程操作。": "If you approve, it is sent once.",
     "影响：此操作会修改、覆盖或删除已有远端内容。": "Effect: this changes, overwrites or deletes existing content.",
-    "注意：上一次同类操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。":
-      "Caution: the outcome of the last action of this kind is still open, and it may have taken effect. Check in WeCom before you approve.",
+    "注意：上一次同样操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。":
+      "Caution: the outcome of the same action is still open from the last time, and it may have taken effect. Check in WeCom before you approve.",
     "回复还会发给原邮件的发件人和全部收件人。": "The reply also goes to the mail's sender and all its recipients.",
     "回复会发给原邮件的发件人。": "The reply goes to the mail's sender.",
     "待办的参与人会整体换成这里列出的人。": "The people named here replace all who take part in the to-do.",

@@ -46,7 +46,11 @@ export const hasCode = (error: unknown, code: AgendaErrorCode): boolean =>
 /** What the document tools and the approval are told. They read the code from the message too. */
 export class FeishuConnectorError extends Error {
   override readonly name = "FeishuConnectorError";
-  readonly code: "FEISHU_PERMISSION_REQUIRED" | "FEISHU_NOT_SENT" | "FEISHU_REMOTE_OUTCOME_UNKNOWN";
+  readonly code:
+    | "FEISHU_PERMISSION_REQUIRED"
+    | "FEISHU_ACCOUNT_CHANGED"
+    | "FEISHU_NOT_SENT"
+    | "FEISHU_REMOTE_OUTCOME_UNKNOWN";
 
   constructor(code: FeishuConnectorError["code"], options?: ErrorOptions) {
     super(code, options);

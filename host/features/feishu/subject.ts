@@ -49,6 +49,7 @@ export function createFeishuState(host: Host): FeishuState {
     feishuWorkspaceConnector: {
       searchDocuments: async (...request) => (await load()).documents.searchDocuments(...request),
       fetchDocument: async (...request) => (await load()).documents.fetchDocument(...request),
+      accountId: async () => (await load()).documents.accountId(),
       createDocument: async (...request) => (await load()).documents.createDocument(...request),
     },
   };

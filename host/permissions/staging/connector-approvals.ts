@@ -4,7 +4,7 @@ import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { CREATE_RECEIPT_LABEL } from "../approvals/continuations/feishu-document-approval.ts";
+import { documentFingerprint } from "../approvals/continuations/feishu-document-approval.ts";
 import { continuationAwaiting, feedback, type JudgedReply, refuse, refuseForCorrection } from "./judged-reply.ts";
 import { isOutcomeOpen } from "./open-outcome.ts";
 import type { SideEffectStagingResult } from "./staging-records.ts";
@@ -86,7 +86,8 @@ export async function stageFeishuDocument(host: CorvantaBackendHost, reply: Judg
     detail: `目标：飞书个人文档库。批准后创建新文档，不修改已有文档。\n\n标题：${title}\n\n正文：\n${body}`,
     permissionLabel: "Feishu remote create approval",
     feishuDocumentCreate: { title, body },
-    mayBeDouble: isOutcomeOpen(host, reply.session.id, { label: CREATE_RECEIPT_LABEL, command: "" }),
+    feishuAccountId: await host.feishuWorkspaceConnector.accountId(),
+    mayBeDouble: isOutcomeOpen(host, documentFingerprint({ title, body })),
   });
 }
 

@@ -1,18 +1,14 @@
-import { DAY_MS } from "../../../shared/zoned-time.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /**
- * True if a thread's last write of this kind may have arrived at the service, so that the next could be its double.
- * Other threads count for a day: the user may have gone on in a new one.
+ * True if the same request may have arrived at the service before, so that this one could be its double. One that
+ * wasn't sent, or that the service refused, tells nothing of those before it.
  */
-export function isOutcomeOpen(
-  host: CorvantaBackendHost,
-  sessionId: string,
-  write: { label: string; command: string },
-): boolean {
-  return [...host.sessions.values()].some(({ id, executionHistory }) => {
-    const last = executionHistory.find(({ label, command }) => label === write.label && command === write.command);
-    const isRecent = () => Date.now() - Date.parse(last?.finishedAt ?? "") < DAY_MS;
-    return last !== undefined && /_OUTCOME_UNKNOWN$/.test(last.stderr) && (id === sessionId || isRecent());
+export function isOutcomeOpen(host: CorvantaBackendHost, fingerprint: string): boolean {
+  const outcomes = [...host.sideEffectActionLedger.values()].flatMap((entry) => {
+    if (entry.fingerprint !== fingerprint || !entry.record) return [];
+    if (entry.record.status === "completed") return "settled";
+    return /_OUTCOME_UNKNOWN$/.test(entry.record.stderr) ? "unknown" : [];
   });
+  return outcomes.at(-1) === "unknown";
 }

@@ -100,9 +100,20 @@ export function createFeishuWorkspaceConnector({ runtime, vaultDir, now, followC
       };
     },
 
-    async createDocument(input: FeishuDocumentApproval, { signal }: { signal: AbortSignal }) {
+    /** The account in whose library a document would be created now; undefined before the first sign-in. */
+    accountId: async () => (await runtime.lastConnection())?.accountId,
+
+    /** With the id of an account it creates the document in no other's library. */
+    async createDocument(
+      input: FeishuDocumentApproval,
+      { signal, accountId }: { signal: AbortSignal; accountId?: string | undefined },
+    ) {
       try {
-        return await createAndReadBack(await runnerFor(["document_create", "document_read"], signal), vaultDir, input);
+        const runner = await runnerFor(["document_create", "document_read"], signal);
+        // The check of the permissions has just read who is signed in.
+        const isSameAccount = !accountId || accountId === (await runtime.lastConnection())?.accountId;
+        if (!isSameAccount) throw new FeishuConnectorError("FEISHU_ACCOUNT_CHANGED");
+        return await createAndReadBack(runner, vaultDir, input);
       } catch (cause) {
         throw cause instanceof FeishuConnectorError ? cause : new FeishuConnectorError("FEISHU_NOT_SENT", { cause });
       }

@@ -173,6 +173,17 @@ test("after a creation that may have arrived, the next card says so", async () =
   expect(approval()?.mayBeDouble).toBe(true);
 });
 
+test("a document that was approved under one account is created in no other's library", async () => {
+  const { feishu, ask, decide, callsOf, said, host } = await openThread();
+  await ask(`读 ${url}`, fetching, creating);
+  feishu.company.users.ou_other = structuredClone(Object.values(feishu.company.users)[0]!);
+  feishu.behaviour.signedInUser = "ou_other";
+  await host.larkAgendaSourceCoordinator!.connect({ source: "feishu_task" });
+  await decide("approve");
+  expect(callsOf("docs +create")).toEqual([]);
+  expect(said()).toContain("飞书账号已变化");
+});
+
 test("nothing is created without the permission, or when it comes after the user has stopped", async () => {
   const { feishu, browser, connector, callsOf } = await openThread();
   const input = { title: "周报", body: "正文" };

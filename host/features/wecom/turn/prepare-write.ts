@@ -9,10 +9,10 @@ import type { PreparedWecomWrite } from "../../../permissions/staging/connector-
 import { isOutcomeOpen } from "../../../permissions/staging/open-outcome.ts";
 import type { WecomRequest } from "../catalog/operation-spec.ts";
 import { codeOf } from "../errors.ts";
-import { RECEIPT_LABEL } from "../files/media-choice.ts";
 import { WecomCommandFailure } from "../runtime/decode-failure.ts";
 import { buildWecomApprovalDetail } from "../tools/approval-texts.ts";
 import { wecomConnectorOptions } from "../tools/connector-options.ts";
+import { canonicalWecomRequestHash } from "../tools/request-hash.ts";
 import { asPartOfCheck, isStillWanted } from "../waits/running-check.ts";
 import { endWaitAsAuthorized, pendingWait } from "./held-calls.ts";
 
@@ -25,7 +25,7 @@ const advice: Record<string, string> = {
   WECOM_FILE_NOT_AUTHORIZED: "Only a file that the user attached, or named by its absolute path, can be sent.",
 };
 
-const UNCONFIRMED = "注意：上一次同类操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。\n";
+const UNCONFIRMED = "注意：上一次同样操作的结果还没有确认，可能已经生效。请先到企业微信核对，再决定是否批准。\n";
 
 /** Gathers the evidence for a write's card. Nothing is sent. */
 export async function prepareWecomWrite(
@@ -70,7 +70,7 @@ export async function prepareWecomWrite(
       kind: "wecom_operation",
       title: wecomOperationLabel(operation),
       detail:
-        (isOutcomeOpen(host, sessionId, { label: RECEIPT_LABEL, command: operation }) ? UNCONFIRMED : "") +
+        (isOutcomeOpen(host, canonicalWecomRequestHash(request)) ? UNCONFIRMED : "") +
         buildWecomApprovalDetail(request, evidence),
       permissionLabel: "WeCom remote operation approval",
       wecomOperation: { request, bindingFingerprint, accountFingerprint, evidence },

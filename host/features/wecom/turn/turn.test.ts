@@ -127,7 +127,7 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     expect(run.approval()?.detail).toMatch(/^平台/);
     await run.decide("approve");
     await run.ask("Tell WeCom's ch-1 again", sending);
-    const warning = /^注意：上一次同类操作的结果还没有确认/;
+    const warning = /^注意：上一次同样操作的结果还没有确认/;
     expect(run.approval()?.detail).toMatch(warning);
     expect(run.company.read().chats[0]?.messages).toHaveLength(1);
 
@@ -136,6 +136,26 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     const prompt = "Tell WeCom's ch-1";
     await run.host.enqueuePrompt({ sessionId, mutationId: randomUUID(), prompt, attachments: [] });
     await eventually(() => expect(pendingApprovalOf(run.host, sessionId)?.detail).toMatch(warning));
+  });
+
+  test("a lost write warns only of its own repetition, and only until that has arrived", async () => {
+    const run = await startConnected();
+    const warnsBefore = async (chat_id: string, content: string) => {
+      const message = { chat_id, msg_type: "markdown", markdown: { content } };
+      await run.ask(`Tell WeCom's ${chat_id}`, writing("message.aibot.send", message));
+      const { detail } = run.approval()!;
+      // The model hears only of a write that has arrived.
+      if (!run.company.read().faults["message.aibot.send"]) run.gateway.scriptReplies(done);
+      await run.decide("approve");
+      return detail.startsWith("注意：");
+    };
+    run.company.change({ faults: { "message.aibot.send": "cut" } });
+    expect(await warnsBefore("ch-1", "Hello")).toBe(false);
+    run.company.change({ faults: {} });
+    expect(await warnsBefore("woPracticeUser", "Hello")).toBe(false);
+    expect(await warnsBefore("ch-1", "Something else")).toBe(false);
+    expect(await warnsBefore("ch-1", "Hello")).toBe(true);
+    expect(await warnsBefore("ch-1", "Hello")).toBe(false);
   });
 
   test("a missing right makes an approved write wait, also across a restart, and sends it once", async () => {

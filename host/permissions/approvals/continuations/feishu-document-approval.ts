@@ -23,11 +23,14 @@ export interface FeishuDocumentReceipt {
   warnings: string[];
 }
 
-export const CREATE_RECEIPT_LABEL = "Feishu document create receipt";
+const CREATE_RECEIPT_LABEL = "Feishu document create receipt";
 
 /** Fails with an error whose message is a code. */
 interface FeishuDocumentCreator {
-  createDocument(input: FeishuDocumentApproval, options: { signal: AbortSignal }): Promise<FeishuDocumentReceipt>;
+  createDocument(
+    input: FeishuDocumentApproval,
+    options: { signal: AbortSignal; accountId?: string | undefined },
+  ): Promise<FeishuDocumentReceipt>;
 }
 
 /** Holds the receipt, or else the code of the failure. */
@@ -50,6 +53,13 @@ const outcomes = {
     currentPhase: "Feishu create blocked by permissions",
     nextStep: "Complete Feishu document authorization, then submit a new create request.",
   },
+  other_account: {
+    title: "飞书文档未创建",
+    summary: "Feishu document was not created because another account is signed in.",
+    advice: "飞书账号已变化，本次未发送创建请求，未创建文档。请在当前账号下重新提交。",
+    currentPhase: "Feishu create was not sent",
+    nextStep: "Submit a new create request for the account that is signed in now.",
+  },
   not_sent: {
     title: "飞书文档未创建",
     summary: "Feishu document was not created because the request could not be sent.",
@@ -68,8 +78,12 @@ const outcomes = {
 const outcomeByCode = new Map<string | null, keyof typeof outcomes>([
   [null, "created"],
   ["FEISHU_PERMISSION_REQUIRED", "not_created"],
+  ["FEISHU_ACCOUNT_CHANGED", "other_account"],
   ["FEISHU_NOT_SENT", "not_sent"],
 ]);
+
+export const documentFingerprint = ({ title, body }: FeishuDocumentApproval): string =>
+  hash("sha256", canonicalJson({ title, body }));
 
 export async function continueFeishuDocumentCreateApproval(
   host: CorvantaBackendHost,
@@ -85,7 +99,7 @@ export async function continueFeishuDocumentCreateApproval(
   }
 
   const controller = new AbortController();
-  const identity = { actionId: `feishu-create-${id}`, fingerprint: hash("sha256", canonicalJson(input)) };
+  const identity = { actionId: `feishu-create-${id}`, fingerprint: documentFingerprint(input) };
   const unknown = { receipt: null, code: "FEISHU_REMOTE_OUTCOME_UNKNOWN" };
   const [call] = approvedToolCalls(approval);
   const toolRef = call && providerToolTimelineRef(call);
@@ -94,7 +108,7 @@ export async function continueFeishuDocumentCreateApproval(
   show("", "active");
   const { receipt, code } = await create(host, sessionId, controller, async () => {
     await host.claimRequest(identity, recordOf(approval, unknown, outcomes.unknown.summary));
-    return connector.createDocument(input, { signal: controller.signal });
+    return connector.createDocument(input, { signal: controller.signal, accountId: approval.feishuAccountId });
   });
   show(code ?? "", receipt ? "done" : "failed");
   const outcome = outcomeByCode.get(code) ?? "unknown";
