@@ -219,7 +219,7 @@ describe("a Feishu document", () => {
       if (failure) throw new Error(failure);
       return { documentId: "d", revisionId: 1, url: "https://example.test/d", warnings: [] };
     });
-    Object.assign(thread.host, { feishuWorkspaceConnector: { createDocument } });
+    Object.assign(thread.host, { feishuWorkspaceConnector: { accountId: async () => "ou_a", createDocument } });
     await thread.ask("新建飞书文档", creating, done);
     expect(thread.approval()?.title).toBe("新建飞书文档：周报");
     await thread.approve();

@@ -180,9 +180,10 @@ test("a command comes with what the model says of it, and the host's own first s
 
 test("a commit names its files and the project's programs, and can be made without these", async () => {
   const programs = [{ name: ".git/hooks/pre-commit", stamp: "1" }];
-  const commit = { fileCount: 23, files: ["a.txt", "b.txt"], programs };
+  const commit = { branch: "release", fileCount: 23, files: ["a.txt"], programs, changed: ["main → release", "b.txt"] };
   show({ approval: approval({ kind: "commit", commitMessage: "Try", commit }) });
-  for (const line of ["a.txt", "另有 21 个文件", ".git/hooks/pre-commit"]) expect(root.textContent).toContain(line);
+  const lines = ["a.txt", "另有 22 个文件", ".git/hooks/pre-commit", "branch: release", "main → release\n  b.txt"];
+  for (const line of lines) expect(root.textContent).toContain(line);
   expect(root.querySelector(".permission-summary")?.textContent).toContain(
     "提交 23 个文件 · Git 会运行项目自带的 1 个程序",
   );
