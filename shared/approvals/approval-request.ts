@@ -125,7 +125,7 @@ export const ApprovalRequest = z.object({
   feishuDocumentCreate: payload<payloads.FeishuDocumentApproval>(),
   /** The account that was signed in when the approval was staged; the document is created in no other's library. */
   feishuAccountId: z.string().optional(),
-  /** An earlier write of its kind may have arrived although its answer was lost. */
+  /** The same write may have arrived before, although its answer was lost. */
   mayBeDouble: z.boolean().optional(),
   gameLiveDemo: payload<payloads.GameLiveDemoApproval>(),
   websiteClonerEvidence: payload<payloads.WebsiteClonerEvidenceApproval>(),

@@ -87,7 +87,7 @@ export async function stageFeishuDocument(host: CorvantaBackendHost, reply: Judg
     permissionLabel: "Feishu remote create approval",
     feishuDocumentCreate: { title, body },
     feishuAccountId: await host.feishuWorkspaceConnector.accountId(),
-    mayBeDouble: isOutcomeOpen(host, documentFingerprint({ title, body })),
+    mayBeDouble: isOutcomeOpen(host, documentFingerprint({ title })),
   });
 }
 

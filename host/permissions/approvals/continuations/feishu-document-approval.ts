@@ -3,7 +3,6 @@ import { hash } from "node:crypto";
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import type { FeishuDocumentApproval } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import { canonicalJson } from "../../../../shared/canonical-json.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
@@ -82,8 +81,8 @@ const outcomeByCode = new Map<string | null, keyof typeof outcomes>([
   ["FEISHU_NOT_SENT", "not_sent"],
 ]);
 
-export const documentFingerprint = ({ title, body }: FeishuDocumentApproval): string =>
-  hash("sha256", canonicalJson({ title, body }));
+/** A model that is asked again words the text anew, so the title tells which document it is. */
+export const documentFingerprint = ({ title }: Pick<FeishuDocumentApproval, "title">): string => hash("sha256", title);
 
 export async function continueFeishuDocumentCreateApproval(
   host: CorvantaBackendHost,
