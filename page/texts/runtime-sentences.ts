@@ -115,6 +115,7 @@ export const runtimeSentences: Readonly<Record<string, string>> = {
   "Check Feishu before another create request.": "再次创建之前，请先到飞书核对。",
   "Check the Feishu connection, then submit a new create request.": "检查飞书连接后重新创建。",
   "Complete Feishu document authorization, then submit a new create request.": "完成飞书文档授权后重新创建。",
+  "Submit a new create request for the account that is signed in now.": "请在当前账号下重新创建。",
   "Generate the project files, check them and write them locally.": "生成项目文件，检查后写入本地。",
   "Generate the project files, write them locally, then verify the playable handoff.":
     "生成项目文件并写入本地，然后检查能否游玩。",
