@@ -111,7 +111,6 @@ export function restoreLoopState({ toolLoopCount, resumeState: stored }: Resumab
     files: new Map(stored.toolCallFileTargets?.map(([key, targets]) => [key, { targets, stamp: null }])),
     failures: new Map(stored.toolCallFailureMemo),
     searchesByTopic: new Map(stored.searchWebTopicAttempts),
-    correction: { ...fresh.correction, policyCorrectionUsed: stored.sideEffectCorrectionAttempted },
   };
 }
 
@@ -123,7 +122,6 @@ export function storedLoopState(loop: LoopState) {
   const lasting = [...loop.calls].filter(([key, { name }]) => !loop.files.has(key) && name !== "run_command");
   return {
     ...loop.progress,
-    sideEffectCorrectionAttempted: loop.correction.policyCorrectionUsed,
     toolCallSuccessCalls: lasting,
     toolCallSuccessCache: lasting.map(([key]): [string, ToolCallResult] => [key, loop.results.get(key)!]),
     toolCallFailureMemo: [...loop.failures],

@@ -7,7 +7,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { documentFingerprint } from "../approvals/continuations/feishu-document-approval.ts";
 import { continuationAwaiting, feedback, type JudgedReply, refuse, refuseForCorrection } from "./judged-reply.ts";
 import { isOutcomeOpen } from "./open-outcome.ts";
-import type { SideEffectStagingResult } from "./staging-records.ts";
+import { mayCorrect, type SideEffectStagingResult } from "./staging-records.ts";
 
 type Outcome = Promise<SideEffectStagingResult | null>;
 
@@ -50,7 +50,7 @@ export async function holdWecomReads(host: CorvantaBackendHost, reply: JudgedRep
 export async function stageWecomWrite(host: CorvantaBackendHost, reply: JudgedReply): Outcome {
   const write = reply.sideEffects.find(({ name }) => name === "wecom_write");
   if (!write) return null;
-  const { session, turnMessageId, correction } = reply;
+  const { session, turnMessageId } = reply;
   const prepared = await host.prepareWecomWrite(session.id, write, reply.policyContext);
   if (prepared.type === "question") return ask(host, reply, [write], prepared.question);
   if (prepared.type === "unauthorized") {
@@ -58,10 +58,9 @@ export async function stageWecomWrite(host: CorvantaBackendHost, reply: JudgedRe
     const response = await host.stageWecomAuthorizationApproval(session, continuation, turnMessageId, prepared.need);
     return { type: "approval", response };
   }
-  if (!prepared.correction || !correction || correction.policyCorrectionUsed) {
+  if (!prepared.correction || !mayCorrect(reply.correction, [prepared.correction])) {
     return { type: "terminal", content: prepared.message };
   }
-  correction.policyCorrectionUsed = true;
   reply.results.set(write.id, toolErrorResult(write, prepared.correction));
   refuseForCorrection(reply);
   return feedback(reply, "correction");

@@ -20,7 +20,8 @@ export interface JudgedReply extends SideEffectStagingRequest {
   policyContext: ToolPolicyContext;
   calls: ToolCallUse[];
   results: Map<string, ToolCallResult>;
-  hasRejection: boolean;
+  /** Why calls were refused in the validation. */
+  refusals: string[];
   /** The calls that change something or need the user, and had no result after the validation. */
   sideEffects: ToolCallUse[];
 }
@@ -32,7 +33,11 @@ export async function judgeReply(
 ): Promise<JudgedReply> {
   const { session, completion, ledger, turnMessageId } = request;
   const results = resultsById(request.precomputedResults);
-  const answered = results.size;
+  const refusals: string[] = [];
+  const refuseCall = (result: ToolCallResult) => {
+    refusals.push(result.content);
+    results.set(result.tool_use_id, result);
+  };
   const actsByItself = (call: ToolCallUse) => call.name === "video_corvanta_render" || !isInformationalToolCall(call);
   const needsValidation = (call: ToolCallUse) =>
     actsByItself(call) || call.name === "run_command" || host.wecomReadNeedsGrant(call, session.id, turnMessageId);
@@ -44,17 +49,17 @@ export async function judgeReply(
     const checked = validateProviderToolCall(call, policy, ledger, { wecomCatalog: host.wecomCatalog });
     if (!checked.ok) {
       if (call.name.startsWith("wecom_")) host.logWecomPolicyRejection(session.id, call, "WECOM_INVALID_INPUT");
-      results.set(call.id, checked.result);
+      refuseCall(checked.result);
       return call;
     }
     const permission = host.providerCommandPermission(session, checked.toolCall);
-    if (permission?.decision === "deny") results.set(call.id, toolErrorResult(call, permission.reason));
+    if (permission?.decision === "deny") refuseCall(toolErrorResult(call, permission.reason));
     return checked.toolCall;
   });
   const sideEffects = calls.filter(
     (call) => !results.has(call.id) && (actsByItself(call) || host.providerCommandNeedsApproval(session, call)),
   );
-  return { ...request, policyContext, calls, results, hasRejection: results.size > answered, sideEffects };
+  return { ...request, policyContext, calls, results, refusals, sideEffects };
 }
 
 /** What the reply makes of its files. Each edit takes a copy of its whole file, so it is planned once. */

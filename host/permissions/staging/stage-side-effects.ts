@@ -17,7 +17,7 @@ import {
 } from "./judged-reply.ts";
 import { stageKnowledgeWrite } from "./knowledge-write.ts";
 import { stageLocalAction } from "./local-action-approvals.ts";
-import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
+import { mayCorrect, type SideEffectStagingRequest, type SideEffectStagingResult } from "./staging-records.ts";
 
 type Outcome = SideEffectStagingResult | null;
 type Branch = (host: CorvantaBackendHost, reply: JudgedReply) => Outcome | Promise<Outcome>;
@@ -73,12 +73,9 @@ async function renderVideos(host: CorvantaBackendHost, reply: JudgedReply): Prom
 }
 
 function correctRejectedCalls(_host: CorvantaBackendHost, reply: JudgedReply): Outcome {
-  const { hasRejection, correction } = reply;
-  if (!hasRejection) return null;
+  if (reply.refusals.length === 0) return null;
   refuseForCorrection(reply);
-  if (!correction || correction.policyCorrectionUsed) return nothingStaged(reply);
-  correction.policyCorrectionUsed = true;
-  return feedback(reply, "correction");
+  return mayCorrect(reply.correction, reply.refusals) ? feedback(reply, "correction") : nothingStaged(reply);
 }
 
 async function correctFailedEdit(host: CorvantaBackendHost, reply: JudgedReply): Promise<Outcome> {
@@ -86,15 +83,15 @@ async function correctFailedEdit(host: CorvantaBackendHost, reply: JudgedReply):
   const [failure] = (await fileChangesOf(reply)).failures;
   if (!failure) return null;
   const path = normalizedWriteArtifactPath(failure.path ?? toolInputString(failure.toolCall, "path") ?? "");
-  const earlierFailures = correction?.editFailuresByResolvedPath.get(path) ?? 0;
-  const unresolved = earlierFailures > 0 && buildMultipleEditMatchUserMessage(failure);
+  const earlierReason = correction?.editFailuresByResolvedPath.get(path);
+  const unresolved = earlierReason === failure.reason && buildMultipleEditMatchUserMessage(failure);
   if (unresolved) {
     host.pushRuntimeStep("command", "edit_file 多匹配未解决", unresolved, "failed");
     return { type: "terminal", content: unresolved };
   }
 
-  correction?.editFailuresByResolvedPath.set(path, earlierFailures + 1);
-  reply.results.set(failure.toolCall.id, buildEditFileFailureToolResult(failure, earlierFailures > 0));
+  correction?.editFailuresByResolvedPath.set(path, failure.reason);
+  reply.results.set(failure.toolCall.id, buildEditFileFailureToolResult(failure, earlierReason !== undefined));
   refuseForCorrection(reply);
   if (!correction || correction.editCorrectionRounds >= maxNoProgressInformationalToolRounds)
     return nothingStaged(reply);

@@ -5,18 +5,27 @@ import type { ProviderPromptContext } from "../../agent/turn/prompt-context-reco
 import type { TurnEvidenceLedger } from "../../context/evidence/ledger.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 
-/** How often the model was sent back in one turn. */
+/** With what the model was sent back since the last of its actions that ran. */
 export interface SideEffectCorrectionState {
-  policyCorrectionUsed: boolean;
+  readonly refusals: Set<string>;
   editCorrectionRounds: number;
-  readonly editFailuresByResolvedPath: Map<string, number>;
+  /** Why the last edit of a path failed. */
+  readonly editFailuresByResolvedPath: Map<string, string>;
 }
 
 export const createCorrectionState = (): SideEffectCorrectionState => ({
-  policyCorrectionUsed: false,
+  refusals: new Set(),
   editCorrectionRounds: 0,
   editFailuresByResolvedPath: new Map(),
 });
+
+/** Each refusal is worth one more try. A call that is refused again for the same reason stays wrong. */
+export function mayCorrect(state: SideEffectCorrectionState | undefined, reasons: readonly string[]): boolean {
+  if (!state) return false;
+  const known = state.refusals.size;
+  for (const reason of reasons) state.refusals.add(reason);
+  return state.refusals.size > known;
+}
 
 /** What of a turn stays the same from one reply to the next. */
 export type TurnContinuation = Omit<ProviderContinuation, "previousAssistantContent" | "previousToolCalls">;
