@@ -116,13 +116,21 @@ describe("transfers", () => {
     ["move_file", "a.txt", "b.txt", "never replaces a file"],
     ["copy_file", "a.txt", "A.TXT", "different from the source_path"],
     ["copy_file", "docs", "new", "exists and is a file"],
-    ["copy_file", "a.txt", "new/a.txt", "whose parent directory exists"],
     ["copy_file", "a.txt", "../a.txt", "Use workspace paths"],
     ["copy_directory", "docs", "docs/inner", "outside the source directory"],
     ["move_directory", "docs", "a.txt", "does not already exist"],
     ["Copy_File", "a.txt", "c.txt", "Use operation command"],
   ])("%s %s to %s is refused", (operation, source, destination, reason) => {
     expect(transfer(operation, source, destination)).toContain(reason);
+  });
+
+  test.each([
+    ["new/inner/b.txt", "new/inner/b.txt"],
+    ["new/", "new/a.txt"],
+  ])("a copy to %s makes the folders that are missing", (destination, path) => {
+    expect(transfer("copy_file", "a.txt", destination)).toMatchObject({
+      action_plan: { destinationPath: join(workspace, path), createParentDirectories: true },
+    });
   });
 
   test("a plan that the model slips into a harmless command is dropped", () => {

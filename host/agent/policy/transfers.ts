@@ -45,10 +45,9 @@ export function validateTransfer(
     return refuse("Provide a source_path that exists and is a directory.");
   if (!isFolderTransfer && !isFile(sourcePath)) return refuse("Provide a source_path that exists and is a file.");
 
-  const isNamedFolder = grantOf(destination) === "named_directory";
+  const isNamedFolder = grantOf(destination) === "named_directory" || /[\\/]$/.test(givenDestination);
   if (isNamedFolder && isFile(destination))
     return refuse("Choose a destination folder path that is not an existing file.");
-  const createsFolder = isNamedFolder && !isDirectory(destination);
   const destinationPath =
     isNamedFolder || isDirectory(destination) ? join(destination, basename(sourcePath)) : destination;
   const isTaken = isFile(destinationPath) || isDirectory(destinationPath);
@@ -57,9 +56,6 @@ export function validateTransfer(
     return refuse("Choose a destination_path outside the source directory.");
   }
   if (isFolderTransfer && isTaken) return refuse("Choose a final destination directory that does not already exist.");
-  if (!isDirectory(dirname(createsFolder ? destination : destinationPath))) {
-    return refuse("Choose a destination_path whose parent directory exists.");
-  }
   if (pathKey(sourcePath, platform) === pathKey(destinationPath, platform)) {
     return refuse("Choose a destination_path different from the source_path.");
   }
@@ -76,7 +72,7 @@ export function validateTransfer(
       kind: operation,
       sourcePath,
       destinationPath,
-      ...(createsFolder && { createParentDirectories: true }),
+      ...(!isDirectory(dirname(destinationPath)) && { createParentDirectories: true }),
     },
   });
 }

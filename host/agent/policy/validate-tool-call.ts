@@ -100,7 +100,7 @@ function validateRunCommand(toolCall: ToolCallUse, { context, platform }: Policy
   if (looksLikeTransfer(command)) {
     return reject(
       toolCall,
-      "Do not copy or move with a shell command. Set operation to copy_file, move_file, copy_directory, or move_directory and provide source_path and destination_path.",
+      "Do not copy or move with a shell command. Set operation to copy_file, move_file, copy_directory, or move_directory and provide source_path and destination_path. Missing folders are made; send all copies and moves in one reply.",
     );
   }
   if (looksLikeProviderManagedPythonInstall(command, context, platform)) {

@@ -5,7 +5,7 @@ const waiting = "To wait for something, let the command sleep: up to ten minutes
 const outputFiles =
   "Put files that you want to read into the workspace: read_file can't open what a command leaves elsewhere.";
 const transfers =
-  "For file or folder copy/move, set operation to copy_file, move_file, copy_directory, or move_directory and provide complete source_path and destination_path.";
+  "For file or folder copy/move, set operation to copy_file, move_file, copy_directory, or move_directory and provide complete source_path and destination_path. Missing folders are made, and the user is asked once for all copies and moves of a reply.";
 const references =
   "For referential requests such as “move it back”, infer the exact paths from Recent execution facts when one prior transfer is unambiguous; ask only when multiple candidates remain.";
 const lastSentences = [

@@ -89,7 +89,7 @@ const runCommand = (platform: NodeJS.Platform) =>
     {
       command: text("The command line; it runs in the workspace."),
       source_path: text("What to copy or move."),
-      destination_path: text("An existing folder to put it in, or its new path."),
+      destination_path: text("Its new path, or the folder to put it in. End the path of a new folder with a slash."),
       description: text(
         "What this does and why, in one sentence in the user's language. They read it when they are asked.",
       ),

@@ -14,6 +14,7 @@ import {
   buildGeneratedContentBatchWriteApproval,
   buildGeneratedContentWriteApproval,
 } from "../../agent/plans/write-approvals.ts";
+import { isTransferOperation } from "../../agent/policy/run-command-operation.ts";
 import {
   completedEquivalentBatchWriteRecord,
   completedEquivalentSingleWriteRecord,
@@ -33,6 +34,7 @@ import { plannedFileOperation } from "../gate/files/file-operation.ts";
 import { plannedFileActions } from "../gate/files/scoped-file-access.ts";
 import { isPptHtmlDelivery } from "../reviews/ppt-workflow.ts";
 import { approvalRequiredText, buildCommandApproval } from "./command-approval.ts";
+import { fileAccessQuestion } from "./files/file-access-approval.ts";
 import { continuationAwaiting, feedback, fileChangesOf, type JudgedReply } from "./judged-reply.ts";
 import type { SideEffectStagingResult } from "./staging-records.ts";
 import { resultOfRun } from "./tool-answers.ts";
@@ -51,7 +53,12 @@ export async function stageLocalAction(
   const plan = isDeck
     ? rewritePptCorvantaHtmlDeliveryPlan(planned, session.workspacePath, session.id, turnMessageId)
     : planned;
-  if (plan?.type === "run_command") return { type: "approval", response: await stageCommand(host, reply, plan) };
+  if (plan?.type === "run_command") {
+    const transfers = stageable.filter(({ input }) => isTransferOperation(input.operation));
+    const isOneOfSeveral = transfers.length > 1 && transfers.includes(plan.toolCall);
+    const response = isOneOfSeveral ? stageTransfers(host, reply, transfers) : stageCommand(host, reply, plan);
+    return { type: "approval", response: await response };
+  }
   return plan?.type === "write_file" || plan?.type === "write_files" ? stageWrite(host, reply, plan, isDeck) : null;
 }
 
@@ -154,6 +161,25 @@ function stageCommand(host: CorvantaBackendHost, reply: JudgedReply, plan: RunCo
   return ask(host, reply, approval, { text, pendingIntent: intentOf(reply, "run_command", suggestion) });
 }
 
+/** Whoever tidies a folder is asked once, and sees where everything goes. */
+async function stageTransfers(
+  host: CorvantaBackendHost,
+  reply: JudgedReply,
+  transfers: ToolCallUse[],
+): Promise<SessionResponse> {
+  const { session, turnMessageId, policyContext, ledger } = reply;
+  const { workspacePath } = policyContext;
+  const files = await mapInSlices(transfers, (call) => host.fileOperation(call, workspacePath, ledger));
+  const question = fileAccessQuestion(
+    host,
+    files.filter((file) => file !== null),
+    transfers,
+    workspacePath,
+  );
+  const providerContinuation = continuationAwaiting(host, reply, transfers);
+  return ask(host, reply, { ...question, sessionId: session.id, turnMessageId, providerContinuation });
+}
+
 const intentKinds = {
   write_file: { kind: "save_generated_file", action: "write" },
   write_files: { kind: "save_generated_files", action: "write-batch" },
@@ -202,9 +228,9 @@ function ask(
   host: CorvantaBackendHost,
   { session, completion }: JudgedReply,
   approval: ApprovalRequest,
-  notice: ApprovalNotice & { pendingIntent: PendingIntent },
+  { pendingIntent, ...notice }: ApprovalNotice & { pendingIntent?: PendingIntent } = {},
 ): Promise<SessionResponse> {
-  if (!completion.content.trim()) return host.requestApproval(approval, notice);
+  if (!completion.content.trim()) return host.requestApproval(approval, { ...notice, pendingIntent });
   const said = createMessage("assistant", "Corvanta", completion.content);
   changeThread(host, session.id, {}, said);
   host.logAssistantMessages(session.id, [said], {
@@ -213,6 +239,6 @@ function ask(
   });
   return host.requestApproval(approval, {
     ...notice,
-    pendingIntent: { ...notice.pendingIntent, sourceMessageId: said.id },
+    pendingIntent: pendingIntent && { ...pendingIntent, sourceMessageId: said.id },
   });
 }

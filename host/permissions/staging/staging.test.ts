@@ -139,6 +139,20 @@ describe("corrections", () => {
     expect([thread.approval(), thread.file("a.txt"), thread.statuses()]).toEqual([null, null, ["failed"]]);
   });
 
+  test("a call that goes the way of its refusal may be refused for another reason", async () => {
+    const thread = await startThread({ files: { "a.txt": "A", "b.txt": "B", "taken/a.txt": "" } });
+    const move = (from: string, to: string) => ({
+      name: "run_command",
+      input: { operation: "move_file", source_path: from, destination_path: to },
+    });
+    const inShell = calling("run_command", { command: "mkdir -p new && mv a.txt b.txt new" });
+    const moves = reply(move("a.txt", "new/"), move("b.txt", "other/b.txt"));
+    await thread.ask("tidy up", inShell, reply(move("a.txt", "taken/a.txt")), moves, done);
+    expect(thread.approval()?.filePermission?.operations).toHaveLength(2);
+    await thread.approve();
+    expect([thread.file("new/a.txt"), thread.file("other/b.txt"), thread.answer()]).toEqual(["A", "B", "Done."]);
+  });
+
   test("an edit that keeps matching several places ends the turn", async () => {
     const thread = await startThread({ files: { "a.txt": "x x\n" } });
     const ambiguous = reply(edit("a.txt", "x", "y"));

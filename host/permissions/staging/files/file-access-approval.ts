@@ -93,19 +93,33 @@ export async function stageFileAccessApproval(
     !host.continuationCoversFileOperation(session, file);
   if (!files.some(needsUser)) return null;
 
-  const { filePermission, ...waiting } = batch();
+  host.createPendingApproval({ ...batch(), ...fileAccessQuestion(host, files, toolCalls, workspacePath) });
+  return saveAndRespond(host, session.id);
+}
+
+/** What the user is asked; `calls` name the files as the model wrote them. */
+export function fileAccessQuestion(
+  host: CorvantaBackendHost,
+  files: readonly FileCallAccess[],
+  calls: readonly ToolCallUse[],
+  workspacePath: string | null,
+) {
+  const operations = files.map(({ operation }) => operation);
   const isComplete = files.every(({ assessment }) => assessment.recursivePreflight.complete);
-  const lines = describeOperations(filePermission.operations, " (including descendants)");
-  host.createPendingApproval({
-    ...waiting,
+  const lines = describeOperations(operations, " (including descendants)");
+  return {
     id: newFileApprovalId(),
+    kind: "file_access" as const,
     title: "Approve file access",
     detail: isComplete ? lines : `${lines}\n${incompletePreflight}`,
     permissionLabel: "File access approval (once)",
     ...reviewOfChanges(files.map(({ call }) => call)),
-    filePermission: { ...filePermission, pathBindings: writtenPathBindings(toolCalls, workspacePath) },
-  });
-  return saveAndRespond(host, session.id);
+    filePermission: {
+      globalSecurityRevision: host.securityCenterSettings.revision,
+      operations,
+      pathBindings: writtenPathBindings(calls, workspacePath),
+    },
+  };
 }
 
 function answerDeniedBatch(
