@@ -217,11 +217,13 @@ test("stopping the thread ends a command with all that it started", async () => 
   await eventually(() => expect(lastAction()).toMatchObject({ actionKind: "shell", status: "cancelled", error: null }));
 });
 
-test("a package that was installed for the system's Python is found by later runs", async () => {
-  const { host, sessionId } = await startScriptedHost();
-  const importing = shellCommand('python3 -c "import installed_here"');
+test("a package that was installed for the system's Python is found by every later run", async () => {
+  const { host, sessionId } = await startScriptedHost({ files: { "run.sh": "python3 -m installed_here" } });
+  const importing = shellCommand("# Try it\nfor n in 1; do python3 <<'END'\nimport installed_here\nEND\ndone");
   const { packagesPath } = dependencyPythonRuntime(importing, "darwin", host.pythonPackagesRoot)!;
   mkdirSync(packagesPath!, { recursive: true });
   writeFileSync(join(packagesPath!, "installed_here.py"), "print('found')");
-  expect((await host.executeProviderInfoToolCommand(importing, sessionId, 20_000, true)).stdout).toBe("found\n");
+  for (const command of [importing, shellCommand("sh run.sh")]) {
+    expect((await host.executeProviderInfoToolCommand(command, sessionId, 20_000, true)).stdout).toBe("found\n");
+  }
 });

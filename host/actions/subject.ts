@@ -20,7 +20,6 @@ export interface ActionState {
   readonly managedPythonWaitCancelBySession: Map<string, () => void>;
   /** Holds one folder of approved packages for each system interpreter. */
   readonly pythonPackagesRoot: string;
-  readonly pythonPackagesPathByInterpreter: Map<string, string | undefined>;
   /** The commands, with their session, whose one repair has been used. */
   readonly generatedPyRunRepairAttempts: Set<string>;
 
@@ -41,7 +40,6 @@ export const actions: Subject<ActionState, typeof operations> = {
     managedPythonWaitCancelBySession: new Map(),
     pythonPackagesRoot:
       options.storageLayout?.systemRuntimeRoot("python-packages") ?? join(storageRoot, "python-packages"),
-    pythonPackagesPathByInterpreter: new Map(),
     generatedPyRunRepairAttempts: new Set(),
     activeLocalActionIntent: null,
     activeLocalActionSessionId: null,

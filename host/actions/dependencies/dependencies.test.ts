@@ -20,11 +20,9 @@ test.each([
   ["cd app && python3 a.py | tee 'x;python'", "python3"],
   ["& 'C:\\My Tools\\python.exe' a.py", "C:\\My Tools\\python.exe"],
   ['python -c "print(\\"#\\")" a#b & python b.py', "python"],
-  ["python a.py; python3 b.py", null],
-  ["python a.py # note", null],
-  ["python <<END", null],
-  ["python 'open", null],
-  ["echo python", null],
+  ["# Sum up with python\nexport LANG=C; for f in *.csv; do python3 - $f <<'END'\nprint('a')\nEND\ndone", "python3"],
+  [". .venv/bin/activate && python a.py", null],
+  ["cat python.txt", null],
 ])("the interpreter of %j is %j", (line, interpreter) => {
   expect(extractPythonExecutableFromCommand(line)).toBe(interpreter);
 });

@@ -10,9 +10,10 @@ vi.setConfig({ testTimeout: 40_000 });
 const python = `#!/bin/sh
 installed=$(dirname "$0")/installed
 case "$*" in
+  *find_spec*) echo pandas ;;
   -c*) echo '{"cacheTag": "cpython-312", "machine": "arm64"}' ;;
   "-m pip install "*) [ -e "$(dirname "$0")/offline" ] && echo "No network" >&2 && exit 1; touch "$installed" ;;
-  *) [ -e "$installed" ] && echo "3 rows" && exit; echo "184 passed"; echo "ModuleNotFoundError: No module named 'tabulate'" >&2; exit 1 ;;
+  *) [ -e "$installed" ] && echo "3 rows" && exit; echo "184 passed"; echo '  File "report.py", line 1' >&2; echo "ModuleNotFoundError: No module named 'tabulate'" >&2; exit 1 ;;
 esac
 `;
 
@@ -28,6 +29,18 @@ test("a package that the model's script misses is installed once the user agrees
   await thread.approve();
   expect(thread.toolResults()).toEqual([expect.stringContaining("3 rows")]);
   expect([thread.answer(), thread.approval(), thread.statuses()]).toEqual(["It has 3 rows.", null, ["completed"]]);
+});
+
+test.each([
+  ["script", "report.py"],
+  ["heredoc", "- <<'END'\nimport pandas as pd, numpy as np\nEND"],
+])("the known libraries that a %s lacks besides are in the same question", { tags: "posix" }, async (_, program) => {
+  const interpreter = join(createTestFolder(), "python3");
+  writeFileSync(interpreter, python, { mode: 0o755 });
+  const thread = await startThread({ files: { "report.py": "import own\nfrom pandas import read_csv\n" } });
+  await thread.ask("Make the report", running(`${interpreter} ${program}`), { text: "It has 3 rows." });
+  await thread.approve();
+  expect(thread.approval()?.title).toBe("Install Python dependency: tabulate, pandas");
 });
 
 test.for(["declined", "failed"])(

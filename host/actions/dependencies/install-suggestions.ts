@@ -35,32 +35,34 @@ export const wingetArguments = (tool: InstallableTool): string[] => [
 ];
 
 export function buildManagedPythonDependencyInstallSuggestion(
-  { distribution, version }: TrustedPythonPackage,
+  packages: readonly TrustedPythonPackage[],
   runtime: ManagedPythonRuntime,
 ): CommandSuggestion {
-  const spec = `${distribution}==${version}`;
-  const install = installSuggestion("python", `Python dependency: ${distribution}`, {
-    subject: `the trusted Python dependency ${spec}`,
-    command: `python -m pip install ${spec}`,
+  const specs = packages.map(({ distribution, version }) => `${distribution}==${version}`);
+  const names = packages.map(({ distribution }) => distribution).join(", ");
+  const install = installSuggestion("python", `Python dependency: ${names}`, {
+    subject: `the trusted Python dependency ${specs.join(", ")}`,
+    command: `python -m pip install ${specs.join(" ")}`,
     executable: "python",
-    args: ["-m", "pip", "install", spec],
+    args: ["-m", "pip", "install", ...specs],
   });
   return runtime.bindSuggestion(install).suggestion;
 }
 
 export function buildPythonDependencyInstallSuggestion(
-  packageName: string,
+  packageNames: readonly string[],
   interpreter: string,
   platform: string,
   packagesPath?: string | null,
 ): CommandSuggestion {
   const target = platform === "darwin" && packagesPath ? packagesPath : "";
   const shownInterpreter = /\s/.test(interpreter) ? JSON.stringify(interpreter) : interpreter;
-  return installSuggestion("python", `Python dependency: ${packageName}`, {
-    subject: `the missing Python dependency ${packageName}`,
-    command: `${shownInterpreter} -m pip install${target && ` --target ${JSON.stringify(target)}`} ${packageName}`,
+  const names = packageNames.join(", ");
+  return installSuggestion("python", `Python dependency: ${names}`, {
+    subject: `the missing Python dependency ${names}`,
+    command: `${shownInterpreter} -m pip install${target && ` --target ${JSON.stringify(target)}`} ${packageNames.join(" ")}`,
     executable: interpreter,
-    args: ["-m", "pip", "install", ...(target ? ["--target", target] : []), packageName],
+    args: ["-m", "pip", "install", ...(target ? ["--target", target] : []), ...packageNames],
   });
 }
 

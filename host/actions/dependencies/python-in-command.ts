@@ -15,52 +15,25 @@ export interface PythonLookups {
   resolveScope?(executable: string, platform: string): string | null;
 }
 
-/** A quoted run, an escaped character, a two-character separator or any one character. */
-const TOKEN = /'(?:[^']|'')*'|"(?:[^"\\`]|[\\`].)*"|[\\`].|&&|\|\||./gs;
-const SEPARATORS = new Set(["&&", "||", ";", "|", "\n", "\r"]);
+const WORD = /"([^"\n]+)"|'([^'\n]+)'|[^\s;&|()<>"'`=]+/g;
 
-/** The one interpreter that a command line calls; null when there is none, several, or syntax that hides it. */
+/** The interpreter that a command line names, comments aside. An active virtual environment hides which one it is. */
 export function extractPythonExecutableFromCommand(line: string): string | null {
-  const [first = null, ...others] = new Set(splitCommands(line)?.map(programOf).filter(isPythonExecutable));
-  return others.length === 0 ? first : null;
-}
-
-export function requestedPython({ executable, command }: CommandSuggestion): string | null {
-  return isPythonExecutable(executable) ? executable : extractPythonExecutableFromCommand(command);
+  if (/\bactivate\b/i.test(line)) return null;
+  const words = [...line.replace(/(?<!\S)#.*/g, "").matchAll(WORD)];
+  return words.map(([word, double, single]) => double ?? single ?? word).find(isPythonExecutable) ?? null;
 }
 
 export function dependencyPythonRuntime(
-  suggestion: CommandSuggestion,
+  { executable: program, command }: CommandSuggestion,
   platform: string,
   packagesRoot?: string | null,
   { resolveExecutable = resolvePythonExecutable, resolveScope = resolvePythonRuntimeScope }: PythonLookups = {},
 ): PythonInstallTarget | null {
-  const requested = requestedPython(suggestion);
+  const requested = isPythonExecutable(program) ? program : extractPythonExecutableFromCommand(command);
   if (!requested) return null;
   const executable = resolveExecutable(platform, requested);
   if (platform !== "darwin" || !packagesRoot) return { executable };
   const scope = resolveScope(executable, platform);
   return scope ? { executable, packagesPath: join(packagesRoot, scope) } : null;
-}
-
-function splitCommands(line: string): string[] | null {
-  const commands: string[] = [];
-  let current = "";
-  for (const { 0: token, index } of line.matchAll(TOKEN)) {
-    const isUnclosedQuote = token === "'" || token === '"';
-    const opensComment = token === "#" && /^[\s;&|()]?$/.test(line[index - 1] ?? "");
-    const opensBlock = /^(<[<#]|@['"])$/.test(line.slice(index, index + 2));
-    if (isUnclosedQuote || opensComment || opensBlock) return null;
-    // A leading "&" is PowerShell's call operator.
-    if (SEPARATORS.has(token) || (token === "&" && current.trim())) {
-      commands.push(current);
-      current = "";
-    } else current += token;
-  }
-  return [...commands, current];
-}
-
-function programOf(command: string): string {
-  const [, single, double, bare] = /^\s*&?\s*(?:'([^']*)'(?!\S)|"([^"]*)"(?!\S)|(\S+))/.exec(command) ?? [];
-  return single ?? double ?? bare ?? "";
 }

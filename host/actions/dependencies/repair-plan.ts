@@ -4,7 +4,8 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { textStart } from "../../core/cut-text.ts";
 import { hostPlatform } from "../../core/platform.ts";
-import type { ManagedPythonRuntime } from "../platform/managed-python.ts";
+import type { ProjectFileReader } from "../../permissions/security/project-files.ts";
+import type { ManagedPythonRuntime, TrustedPythonPackage } from "../platform/managed-python.ts";
 import { classifyCommandExecutionResult, type OutcomeClassification } from "../results/classify-outcome.ts";
 import {
   buildCliDependencyInstallSuggestion,
@@ -13,7 +14,8 @@ import {
   buildPythonDependencyInstallSuggestion,
   isDependencyInstall,
 } from "./install-suggestions.ts";
-import { dependencyPythonRuntime } from "./python-in-command.ts";
+import { missingLibraries } from "./missing-libraries.ts";
+import { dependencyPythonRuntime, type PythonInstallTarget } from "./python-in-command.ts";
 
 /** An install to ask for, and the command to run again after it. */
 export interface DependencyRepairPlan {
@@ -32,12 +34,15 @@ export function detectDependencyRepairPlan(
   managedPython: ManagedPythonRuntime,
   pythonPackagesRoot?: string | null,
   projectPath?: string,
+  readProject?: ProjectFileReader,
 ): DependencyRepairPlan | null {
   // An install that misses something would only lead to the next one.
   if (isDependencyInstall(suggestion)) return null;
   const outcome = classifyCommandExecutionResult(asBeforeClassification(record), suggestion);
   if (projectPath && isOwnModule(outcome, managedPython, projectPath)) return null;
-  const installSuggestion = installFor(outcome, suggestion, managedPython, pythonPackagesRoot);
+  const alsoMissing = (python: PythonInstallTarget) =>
+    readProject ? missingLibraries(record, python, readProject) : [];
+  const installSuggestion = installFor(outcome, suggestion, managedPython, alsoMissing, pythonPackagesRoot);
   if (!installSuggestion) return null;
   return {
     sessionId,
@@ -84,6 +89,7 @@ function installFor(
   { dependencyName, dependencyRuntime, moduleName = "" }: OutcomeClassification,
   failed: CommandSuggestion,
   managedPython: ManagedPythonRuntime,
+  alsoMissing: (python: PythonInstallTarget) => TrustedPythonPackage[],
   packagesRoot?: string | null,
 ): CommandSuggestion | null {
   if (!dependencyName) return null;
@@ -91,13 +97,15 @@ function installFor(
   if (dependencyRuntime === "cli") return buildCliDependencyInstallSuggestion(dependencyName);
 
   const trusted = managedPython.packageForMissingModule(moduleName);
-  if (managedPython.describe().scope === "corvanta-private" && managedPython.usesManagedPython(failed)) {
-    return trusted && buildManagedPythonDependencyInstallSuggestion(trusted, managedPython);
+  const { scope, executablePath } = managedPython.describe();
+  if (scope === "corvanta-private" && managedPython.usesManagedPython(failed)) {
+    if (!trusted) return null;
+    const others = executablePath ? alsoMissing({ executable: executablePath }) : [];
+    return buildManagedPythonDependencyInstallSuggestion([...new Set([trusted, ...others])], managedPython);
   }
   const target = dependencyPythonRuntime(failed, hostPlatform(), packagesRoot);
-  const packageName = trusted?.distribution ?? dependencyName;
-  return (
-    target &&
-    buildPythonDependencyInstallSuggestion(packageName, target.executable, hostPlatform(), target.packagesPath)
-  );
+  if (!target) return null;
+  const others = alsoMissing(target).map(({ distribution }) => distribution);
+  const names = new Set([trusted?.distribution ?? dependencyName, ...others]);
+  return buildPythonDependencyInstallSuggestion([...names], target.executable, hostPlatform(), target.packagesPath);
 }

@@ -23,13 +23,15 @@ export async function offerDependencyRepair(
   record: ExecutionRecord,
 ): Promise<SessionResponse | null> {
   const { managedPythonRuntime, pythonPackagesRoot } = host;
+  const { path } = host.activeProject;
   const plan = detectDependencyRepairPlan(
     record,
     unboundSuggestion,
     sessionId,
     managedPythonRuntime,
     pythonPackagesRoot,
-    host.activeProject.path,
+    path,
+    host.readProjectFileSync.bind(null, path),
   );
   if (!plan) return null;
   const { installSuggestion: directSuggestion, ...question } = plan;

@@ -106,7 +106,7 @@ function validateRunCommand(toolCall: ToolCallUse, { context, platform }: Policy
   if (looksLikeProviderManagedPythonInstall(command, context, platform)) {
     return reject(
       toolCall,
-      "Do not install Python packages yourself. Save the script as a file and run that, without comments or a heredoc in the command: the Host then offers to install a package that is missing. To install into a project, use the interpreter of a virtual environment inside the workspace.",
+      "Do not install Python packages yourself. Run the script: the Host then offers to install the packages that it misses. To install into a project, use the interpreter of a virtual environment inside the workspace.",
     );
   }
   // Only the transfer validator writes plans. One from the model would move files under cover of a harmless command.
