@@ -83,8 +83,8 @@ function gameCard(projects: GeneratedProjects, { workspacePath, frame }: Turn): 
   };
 }
 
-function clonerCard(projects: GeneratedProjects, { prompt, frame }: Turn): ProjectCard {
-  const targetUrl = projects.extractWebsiteClonerUrl(frame.displayPrompt) ?? projects.extractWebsiteClonerUrl(prompt);
+function clonerCard(projects: GeneratedProjects, { frame }: Turn): ProjectCard {
+  const targetUrl = projects.extractWebsiteClonerUrl(frame.displayPrompt);
   const expectedEvidenceFiles = [...projects.WEBSITE_CLONER_EVIDENCE_FILES];
   return {
     approval: {

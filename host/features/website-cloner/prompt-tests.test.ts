@@ -39,7 +39,7 @@ test.for([
   "克隆 https://tea.example，把如何联系我们那一栏换成我的电话",
   "抄一个 https://tea.example",
   "参考 https://tea.example 做一个一模一样的网站",
-  "$website-cloner",
+  "$website-cloner https://tea.example",
 ])("%s asks for a clone", (prompt) => {
   expect(isWebsiteClonerPrompt(prompt)).toBe(true);
 });
@@ -50,6 +50,7 @@ test.for([
   "复刻 https://tea.example 这个网站合法吗？",
   "复刻一个茶叶网站",
   "仿照 index.html 再做一个网站",
+  "$website-cloner Clone a web page with Next.js.",
   "不要复刻 https://tea.example，只总结一下这个网站",
   "把刚才复刻的 https://tea.example 页面标题改大",
   "复制 https://tea.example 这个网页里的第二段文字",

@@ -6,9 +6,9 @@ const skillCalledBy = (prompt: string) => /^\s*[/$](\S+)/.exec(prompt)?.[1]?.toL
 export const isGameLiveDemoPrompt = (prompt: string, skillId = skillCalledBy(prompt)): boolean =>
   skillId === "game-live-demo";
 
-/** A repository is cloned too, and a file's name looks like a domain. */
+/** A repository is cloned too. */
 const isNoSite =
-  /^https?:\/\/(?:(?:github|gitee|gitlab|bitbucket|codeberg|huggingface)\.(?:com|org|co)\/.|git\w*\.|[^/]+\.(?:html?|md|txt|json|[jt]sx?|css|png|jpe?g|pdf)$)|\.(?:git|pdf|zip|iso|mp[34])$/i;
+  /^https?:\/\/(?:(?:github|gitee|gitlab|bitbucket|codeberg|huggingface)\.(?:com|org|co)\/.|git\w*\.)|\.(?:git|pdf|zip|iso|mp[34])$/i;
 
 const MOST_READ = 4_000;
 
@@ -76,10 +76,11 @@ const noWishes = [
 ].map((other) => new RegExp(other, "i"));
 
 export function isWebsiteClonerPrompt(prompt: string, skillId = skillCalledBy(prompt)): boolean {
-  if (skillId) return skillId === "website-cloner";
   const start = prompt.slice(0, MOST_READ);
   const target = extractWebsiteClonerUrl(start);
-  if (!target || isNoSite.test(target)) return false;
+  // Without an address the model asks for it, as the skill tells it to.
+  if (skillId || !target) return target !== null && skillId === "website-cloner";
+  if (isNoSite.test(target)) return false;
   const words = start.replace(address, " § ").replace(opening, " § ").replace(/ {2,}/g, " ");
   return wishes.some((wish) => wish.test(words)) && !noWishes.some((other) => other.test(words));
 }

@@ -1,7 +1,9 @@
 const explicitAddress = /https?:\/\/[^\s，。"'“”‘’<>]+/i;
 const label = String.raw`[a-z\d](?:[a-z\d-]{0,61}[a-z\d])?`;
+/** "Next.js" and "index.html" look like domains. */
+const fileName = String.raw`[\w.-]*\.(?:html?|md|txt|json|[jt]sx?|css|png|jpe?g|pdf)(?!\.?[\w/-])`;
 const bareDomain = new RegExp(
-  String.raw`(?<=^|[\s(,，：\p{sc=Han}])${label}(?:\.${label})+(?:/[^\s，。"'“”‘’<>)]*)?`,
+  String.raw`(?<=^|[\s(,，：\p{sc=Han}])(?!${fileName})${label}(?:\.${label})+(?:/[^\s，。"'“”‘’<>)]*)?`,
   "iu",
 );
 
