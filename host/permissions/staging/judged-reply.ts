@@ -8,6 +8,7 @@ import type {
 } from "../../../shared/agent/tool-records.ts";
 import { planFileChanges } from "../../agent/plans/write-plans.ts";
 import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.ts";
+import { rejectionResult } from "../../agent/policy/validation.ts";
 import { isInformationalToolCall } from "../../agent/tools/classification.ts";
 import { providerRouteContext } from "../../core/call-contexts.ts";
 import { perRecord } from "../../core/records/per-record.ts";
@@ -25,6 +26,9 @@ export interface JudgedReply extends SideEffectStagingRequest {
   /** The calls that change something or need the user, and had no result after the validation. */
   sideEffects: ToolCallUse[];
 }
+
+const sameDestination =
+  "Give each item a destination_path of its own. End the path with a slash where it names a new folder.";
 
 export async function judgeReply(
   host: CorvantaBackendHost,
@@ -56,6 +60,11 @@ export async function judgeReply(
     if (permission?.decision === "deny") refuseCall(toolErrorResult(call, permission.reason));
     return checked.toolCall;
   });
+  const accepted = calls.filter(({ id }) => !results.has(id));
+  for (const [path, same] of Map.groupBy(accepted, ({ input }) => input.destination_path)) {
+    if (path === undefined || same.length === 1) continue;
+    for (const call of same) refuseCall(rejectionResult(call, sameDestination));
+  }
   const sideEffects = calls.filter(
     (call) => !results.has(call.id) && (actsByItself(call) || host.providerCommandNeedsApproval(session, call)),
   );

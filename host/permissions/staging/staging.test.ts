@@ -146,8 +146,9 @@ describe("corrections", () => {
       input: { operation: "move_file", source_path: from, destination_path: to },
     });
     const inShell = calling("run_command", { command: "mkdir -p new && mv a.txt b.txt new" });
+    const merged = reply(move("a.txt", "new"), move("b.txt", "new"));
     const moves = reply(move("a.txt", "new/"), move("b.txt", "other/b.txt"));
-    await thread.ask("tidy up", inShell, reply(move("a.txt", "taken/a.txt")), moves, done);
+    await thread.ask("tidy up", inShell, reply(move("a.txt", "taken/a.txt")), merged, moves, done);
     expect(thread.approval()?.filePermission?.operations).toHaveLength(2);
     await thread.approve();
     expect([thread.file("new/a.txt"), thread.file("other/b.txt"), thread.answer()]).toEqual(["A", "B", "Done."]);

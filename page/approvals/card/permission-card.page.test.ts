@@ -260,9 +260,9 @@ test("of many files, each can be read, and is drawn when the user comes to it", 
 test("the card of an install says which command misses the package", () => {
   const suggestion = { label: "", reason: "", executable: "", args: [], permissionLevel: "approval_required" as const };
   const directSuggestion = { ...suggestion, id: "dependency-install-python-1", command: "pip install tabulate" };
-  const retrySuggestion = { ...suggestion, id: "tool-run-command-1", command: "python report.py" };
+  const retrySuggestion = { ...suggestion, id: "tool-run-command-1", command: "cd reports\npython report.py" };
   show({ approval: approval({ directSuggestion, retrySuggestion }) });
-  expect(root.querySelector(".permission-note")?.textContent).toMatch(/缺少它.*python report\.py$/);
+  expect(root.querySelector(".permission-note")?.textContent).toMatch(/缺少它.*cd reports python report\.py$/);
 });
 
 const editing = (edits: object[], changes: Partial<ApprovalRequest> = {}) => {

@@ -36,7 +36,8 @@ export function statedPurpose(approval: ApprovalRequest): string {
   const { directSuggestion, retrySuggestion: next } = approval;
   if (directSuggestion && next) {
     const isMissing = directSuggestion.id.startsWith("dependency-install");
-    return t(isMissing ? "missedBy" : "next", { command: shortened(visibleName(next.command)) });
+    const command = next.command.replace(/\s+/g, " ");
+    return t(isMissing ? "missedBy" : "next", { command: shortened(visibleName(command)) });
   }
   const [call] = approval.commandId?.startsWith("tool-run-command") ? approvedCalls(approval) : [];
   const { command, description } = call?.input ?? {};
