@@ -7,6 +7,7 @@ import type {
   ToolPolicyContext,
 } from "../../../shared/agent/tool-records.ts";
 import { planFileChanges } from "../../agent/plans/write-plans.ts";
+import { isTransferOperation } from "../../agent/policy/run-command-operation.ts";
 import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.ts";
 import { rejectionResult } from "../../agent/policy/validation.ts";
 import { isInformationalToolCall } from "../../agent/tools/classification.ts";
@@ -60,10 +61,9 @@ export async function judgeReply(
     if (permission?.decision === "deny") refuseCall(toolErrorResult(call, permission.reason));
     return checked.toolCall;
   });
-  const accepted = calls.filter(({ id }) => !results.has(id));
-  for (const [path, same] of Map.groupBy(accepted, ({ input }) => input.destination_path)) {
-    if (path === undefined || same.length === 1) continue;
-    for (const call of same) refuseCall(rejectionResult(call, sameDestination));
+  const transfers = calls.filter(({ id, input }) => !results.has(id) && isTransferOperation(input.operation));
+  for (const same of Map.groupBy(transfers, ({ input }) => input.destination_path).values()) {
+    if (same.length > 1) for (const call of same) refuseCall(rejectionResult(call, sameDestination));
   }
   const sideEffects = calls.filter(
     (call) => !results.has(call.id) && (actsByItself(call) || host.providerCommandNeedsApproval(session, call)),
