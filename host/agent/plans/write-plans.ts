@@ -1,6 +1,6 @@
 import { isUtf8 } from "node:buffer";
 import { hash } from "node:crypto";
-import { closeSync, openSync, readFileSync, readSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { basename, dirname, extname, join } from "node:path";
 import type { GeneratedFile } from "../../../shared/agent/pending-intent.ts";
 import { toolInputString } from "../../../shared/agent/tool-input.ts";
@@ -10,6 +10,7 @@ import { sanitizeGeneratedFileContent } from "../../actions/generated-content.ts
 import { decodeText } from "../../core/decode-text.ts";
 import { encodeLike } from "../../core/encode-text.ts";
 import { canonicalPath, statsOf } from "../../core/path-identity.ts";
+import { textAtStart } from "../../core/storage/text-at-start.ts";
 import { letOthersRun } from "../../core/time-slices.ts";
 import { resolveToolPath } from "../policy/policy-context.ts";
 import { fitsOneRead } from "../tools/file-pages.ts";
@@ -18,8 +19,6 @@ import { isMostlyCrlf, replaceText } from "./replace-text.ts";
 
 /** Reading, decoding and comparing a longer file would hold everything else. */
 const MAX_EDITED_BYTES = 4 * 1024 * 1024;
-/** Enough to tell the line ends of a file, and whether one read shows all of it. */
-const START_BYTES = 256 * 1024;
 
 type Workspace = string | null | undefined;
 type FileText = Pick<GeneratedFile, "content" | "editedFrom">;
@@ -72,7 +71,7 @@ export function buildWriteFileToolPlan(toolCall: ToolCallUse, workspacePath: Wor
 
 /** Models write "\n" whatever the file has that they replace. */
 function withLineEndsOf(path: string, content: string): string {
-  const replaced = content.includes("\r") ? "" : startInAnyEncoding(path);
+  const replaced = content.includes("\r") ? "" : (textAtStart(path) ?? "");
   return isMostlyCrlf(replaced) ? content.replaceAll("\n", "\r\n") : content;
 }
 
@@ -95,7 +94,7 @@ function buildEditFileFailurePlan(
 ): EditFileFailurePlan | null {
   const { given, path, current, edit, isComplete } = tryEdit(toolCall, workspacePath, read);
   if (edit?.applies) return null;
-  const isLongFile = !!path && !fitsOneRead(current?.content ?? startInAnyEncoding(path));
+  const isLongFile = !!path && !fitsOneRead(current?.content ?? textAtStart(path) ?? "");
   const failure = { type: "edit_file_failed", toolCall, path: path ?? given, matchCount: null, isLongFile } as const;
   if (!isComplete) return { ...failure, path: given, reason: "missing required edit_file arguments" };
   if (!edit && path && isTooLarge(path)) return { ...failure, reason: "the file is too large", isTooLarge: true };
@@ -123,23 +122,6 @@ function tryEdit(toolCall: ToolCallUse, workspacePath: Workspace, read: TextRead
 }
 
 const isTooLarge = (path: string) => (statsOf(path)?.size ?? 0) > MAX_EDITED_BYTES;
-
-/** How the text begins that `read_file` shows, also of a file that can't be edited. */
-function startInAnyEncoding(path: string): string {
-  if (!statsOf(path)?.isFile()) return "";
-  let file: number | undefined;
-  try {
-    file = openSync(path, "r");
-    const start = Buffer.alloc(START_BYTES);
-    const length = readSync(file, start, 0, START_BYTES, 0);
-    return decodeText(start.subarray(0, length), { isCut: length === START_BYTES })?.text ?? "";
-  } catch {
-    // A file that is missing has no content to lose.
-    return "";
-  } finally {
-    if (file !== undefined) closeSync(file);
-  }
-}
 
 /** With its byte order mark. Null when the text can't be written back without a loss. */
 function readEditTarget(path: string): FileText | null {

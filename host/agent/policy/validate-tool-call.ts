@@ -10,6 +10,7 @@ import {
   validateWecomToolCall,
   type WecomCatalog,
 } from "./connector-requests.ts";
+import { refuseTextInPackedFile } from "./packed-targets.ts";
 import { BLANK_AT_END, endsInBlank, isAllowedPath, PATH_NOT_ALLOWED } from "./path-policy.ts";
 import { type FilePolicyContext, resolveToolPath } from "./policy-context.ts";
 import { normalizeReadFileToolCall, validateReadFileArguments } from "./read-arguments.ts";
@@ -86,7 +87,11 @@ function validateWrite(toolCall: ToolCallUse, policy: Policy, textKey: string): 
   if (!placed.ok) return placed;
   const { context, evidence, platform } = policy;
   const target = String(placed.toolCall.input.path);
-  return validateWriteProvenance(toolCall, target, text, context, evidence, platform) ?? placed;
+  return (
+    refuseTextInPackedFile(toolCall, target) ??
+    validateWriteProvenance(toolCall, target, text, context, evidence, platform) ??
+    placed
+  );
 }
 
 function validateRunCommand(toolCall: ToolCallUse, { context, platform }: Policy): ToolCallValidation {

@@ -82,6 +82,23 @@ describe("long files", () => {
     expect((await run("read_file", { path: "a.txt", ...place })).content).toContain(text);
   });
 
+  test("a document is never written as text, and the model learns what changes it", async () => {
+    const files = { "contract.docx": "PK\u0003\u0004\0", "data.bin": "\0" };
+    const thread = await startScriptedHost({ files });
+    const write = (path: string) => calling("write_file", { path, content: "The rent" });
+    const edit = calling("edit_file", { path: "contract.docx", old_string: "recieve", new_string: "receive" });
+    for (const [reply, way] of [
+      [edit, "python-docx"],
+      [write("new.xlsx"), "openpyxl"],
+      [write("data.bin"), "a library for its format"],
+    ] as const) {
+      await thread.ask("Fix the typos.", reply, { text: "I can't." });
+      expect(thread.toolResults().at(-1)).toContain(way);
+      expect(thread.approval()).toBe(null);
+    }
+    expect(readFileSync(join(thread.workspace, "contract.docx"), "utf8")).toBe(files["contract.docx"]);
+  });
+
   test("the end of what can be read of a huge file is not called its end", async () => {
     const { run } = openTurn({ "huge.log": `${"x".repeat(1_023)}\n`.repeat(9_000) });
     for (const offset of [8_192, 9_000]) {
