@@ -4,7 +4,7 @@ import { join } from "node:path";
 
 /** Python's own installer for Windows brings no "python3". */
 const usualPython = process.platform === "win32" ? "python" : "python3";
-const libraries = ["pypdf==5.1.0", "pillow==11.3.0"];
+const libraries = ["pypdf[crypto]==5.1.0", "pillow==11.3.0"];
 
 /**
  * What the tests' programs import, as a setting of the environment. Debian's packages have brought it; elsewhere it lies in

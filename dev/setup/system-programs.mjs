@@ -17,7 +17,7 @@ const browser = {
 };
 const chineseFont = { name: "the Noto CJK fonts", debian: "fonts-noto-cjk" };
 const pythonLibraries = [
-  { name: "the PDF reader for Python", debian: "python3-pypdf", folder: "pypdf" },
+  { name: "the PDF reader for Python", debian: "python3-pypdf python3-pycryptodome", folder: "pypdf" },
   { name: "the picture library for Python", debian: "python3-pil", folder: "PIL" },
 ];
 const chineseFontFolders = [
@@ -37,7 +37,7 @@ export function bringSystemPrograms() {
     spawnSync("apt-get", ["update", "-q"], quiet);
     spawnSync(
       "apt-get",
-      ["install", "-y", "-q", "--no-install-recommends", ...missing.map((entry) => entry.debian)],
+      ["install", "-y", "-q", "--no-install-recommends", ...missing.flatMap((entry) => entry.debian.split(" "))],
       quiet,
     );
   }

@@ -5,7 +5,7 @@ import { filesystemPlansMatchCurrentOutputs } from "../../agent/side-effects/wri
 import { decodeText } from "../../core/decode-text.ts";
 import { pathIdentity, statsOf } from "../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { MAX_READ_BYTES } from "../local/read-text-file.ts";
+import { MAX_READ_BYTES } from "../local/read-file.ts";
 
 /** Counted in characters, without the end. */
 interface Range {

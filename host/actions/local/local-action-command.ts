@@ -40,12 +40,12 @@ const builders: Partial<Record<LocalActionType, Builder>> = {
     reason: "Inspect local image metadata through the native Host without inferring OCR or visual content.",
     permissionLevel: "safe",
   }),
-  "read-file": ({ sourcePath }, platform) => ({
+  "read-file": ({ sourcePath }) => ({
     id: timedId("read-file"),
     label: "Read file contents",
     command: actionCommand("Read-Document", sourcePath ?? ""),
-    executable: corvantaManagedPythonCommand(platform),
-    args: [newPythonScriptPath("read-file"), sourcePath ?? ""],
+    executable: HOST_NATIVE_EXECUTABLE,
+    args: ["read-file", sourcePath ?? ""],
     reason: "Read the referenced local document through the structured DocumentEvidence extractor.",
     permissionLevel: "safe",
   }),

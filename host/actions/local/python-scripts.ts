@@ -7,7 +7,6 @@ import { basename, dirname, join, resolve } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 
 const programs = {
-  "read-file": { scriptPrefix: "quenvara-document-read-", module: "document_read" },
   "scan-pdf-directory": { scriptPrefix: "quenvara-pdf-scan-", module: "pdf_scan" },
   "resume-school-ranking": { scriptPrefix: "quenvara-resume-school-ranking-", module: "resume_school_ranking" },
 };

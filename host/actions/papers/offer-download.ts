@@ -43,7 +43,7 @@ export async function offerPaperResourceDownload(
   const { id: sessionId, workspacePath } = session;
   if (!paperPath) return null;
 
-  const text = record.stdout.replace(/^DocumentEvidence: .*|^\[Page \d+\]$/gm, "");
+  const text = record.stdout.replace(/^DocumentEvidence: .*|^## Page \d+$/gm, "");
   const named = extractPaperResourceCandidatesFromText(text);
   const needsSearch = countRepositories(named) === 0 && !hasExplicitNoNetworkIntent(prompt);
   const { found, failures } = needsSearch ? await searchRepositories(host, prompt, text) : { found: [], failures: [] };

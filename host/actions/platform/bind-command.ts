@@ -5,7 +5,7 @@ import { runProgram } from "../../core/programs/run-program.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { scansPdfFolder } from "../local/command-kinds.ts";
 import { temporaryPythonScriptPathFromSuggestion } from "../local/python-scripts.ts";
-import { textFileToRead } from "../local/read-text-file.ts";
+import { fileToRead } from "../local/read-file.ts";
 import { phoneEnvironmentOf } from "../run/phone-commands.ts";
 import { withInstalledPackages } from "./installed-packages.ts";
 import type { CommandBinding } from "./managed-python.ts";
@@ -18,7 +18,7 @@ export async function bindCommand(
   sessionId: string,
 ): Promise<CommandBinding> {
   const environment = { ...commandSpawnEnvironment(suggestion), ...phoneEnvironmentOf(host, suggestion) };
-  if (textFileToRead(suggestion) !== null) return { suggestion, environment };
+  if (fileToRead(suggestion) !== null) return { suggestion, environment };
 
   const managed = host.managedPythonRuntime;
   if (managed.requiresRuntimePreparation(suggestion)) {
@@ -41,8 +41,8 @@ async function bindSystemPython(
   suggestion: CommandSuggestion,
   environment: NodeJS.ProcessEnv,
 ): Promise<CommandBinding> {
-  const readsPdf = scansPdfFolder(suggestion) || /\.pdf$/i.test(suggestion.args[1] ?? "");
-  if (!readsPdf || !temporaryPythonScriptPathFromSuggestion(suggestion)) return { suggestion, environment };
+  const readsPdf = scansPdfFolder(suggestion) && temporaryPythonScriptPathFromSuggestion(suggestion);
+  if (!readsPdf) return { suggestion, environment };
   const probe = "import importlib.util, sys; sys.exit(not importlib.util.find_spec('pypdf'))";
   for (const executable of programsOnPath(suggestion.executable)) {
     const options = { env: environment, cwd: import.meta.dirname, timeoutMs: PROBE_TIMEOUT_MS };

@@ -52,7 +52,8 @@ export const TRUSTED_PYTHON_IMPORTS: ReadonlyMap<string, TrustedPythonPackage> =
   ["pandas", { distribution: "pandas", version: "2.2.3" }],
   ["pil", { distribution: "pillow", version: "11.0.0" }],
   ["pptx", { distribution: "python-pptx", version: "1.0.2" }],
-  ["pypdf", { distribution: "pypdf", version: "5.1.0" }],
+  // With what it needs for files that may be opened, but not printed or changed.
+  ["pypdf", { distribution: "pypdf[crypto]", version: "5.1.0" }],
   ["requests", { distribution: "requests", version: "2.32.3" }],
   ["yaml", { distribution: "PyYAML", version: "6.0.2" }],
 ]);

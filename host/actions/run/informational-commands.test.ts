@@ -1,4 +1,4 @@
-import { existsSync, symlinkSync } from "node:fs";
+import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
@@ -24,10 +24,11 @@ const reading = (name: string, content: string | Uint8Array) =>
   buildLocalActionCommand({ type: "read-file", sourcePath: join(folderWith({ [name]: content }), name) });
 
 /** A PDF whose only font names a character map that it doesn't bring. */
-const pdfInMap = (characterMap: string, codes: string) =>
+const pdfInMap = (characterMap: string, codes: string, characters = "GB1") =>
   pdfOf([...Buffer.from(codes, "hex")].map((byte) => `\\${byte.toString(8).padStart(3, "0")}`).join("")).replace(
     "/Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding",
-    `/Type0 /BaseFont /A /Encoding /${characterMap} /DescendantFonts [<< /Subtype /CIDFontType0 /BaseFont /A >>]`,
+    `/Type0 /BaseFont /A /Encoding /${characterMap} /DescendantFonts [<< /Subtype /CIDFontType0 /BaseFont /A
+     /FontDescriptor << /FontName /A >> /CIDSystemInfo << /Registry (Adobe) /Ordering (${characters}) >> >>]`,
   );
 
 const NAMESPACES = 'xmlns="urn:main" xmlns:w="urn:main" xmlns:r="urn:links"';
@@ -37,9 +38,9 @@ const links = (...targets: string[]) =>
 const paragraph = (text: string) => `<p><r><t>${text}</t></r></p>`;
 
 describe("reading a file", () => {
-  test("gives text as it is, without Python, and doesn't take its words for a failure", async () => {
+  test("gives text as it is, and doesn't take its words for a failure", async () => {
     const log = "\tError: No module named 'x'\r\nTraceback (most recent call last)\r\n";
-    const record = await run({ ...reading("app.log", log), executable: "no-python" });
+    const record = await run(reading("app.log", log));
     expect(record.status).toBe("completed");
     expect(record.stdout).toBe(
       `DocumentEvidence: {"kind":"text","blockCount":1,"tableCount":0,"warnings":[]}\n\n${log}`,
@@ -49,9 +50,9 @@ describe("reading a file", () => {
   test.each<[string, () => string | Uint8Array, string]>([
     ["gbk.txt", () => Buffer.from("c4e3bac3", "hex"), "\n\n你好"],
     ["utf16.txt", () => Buffer.from("\uFEFF你好", "utf16le"), "\n\n你好"],
-    ["paper.PDF", () => pdfOf("First line", "Second line"), "[Page 1]\nFirst line\nSecond line"],
-    ["contract.pdf", () => pdfInMap("UniGB-UCS2-H", "5408540c"), "[Page 1]\n合同"],
-    ["invoice.pdf", () => pdfInMap("GBK-EUC-H", "b7a2c6b1"), "[Page 1]\n发票"],
+    ["paper.PDF", () => pdfOf("First line", "Second line"), "## Page 1\n\nFirst line\nSecond line"],
+    ["contract.pdf", () => pdfInMap("UniGB-UCS2-H", "5408540c"), "## Page 1\n\n合同"],
+    ["invoice.pdf", () => pdfInMap("GBK-EUC-H", "b7a2c6b1"), "## Page 1\n\n发票"],
     [
       "report.docx",
       () =>
@@ -61,7 +62,7 @@ describe("reading a file", () => {
              <tbl><tr><tc>${paragraph("a")}</tc><tc>${paragraph("b")}</tc></tr></tbl>`,
           ),
         }),
-      '"blockCount":2,"tableCount":1,"warnings":[]}\n\n## 季度报告\n\n| a | b |',
+      '"blockCount":2,"tableCount":1,"warnings":[]}\n\n### 季度报告\n\n| a | b |',
     ],
     [
       "sales.xlsx",
@@ -76,7 +77,7 @@ describe("reading a file", () => {
              <c r="D1" s="1"><v>45658</v></c></row></sheetData>`,
           ),
         }),
-      "[Sheet Q1]\n\n| 城市 |  | 12.5 | 2025-01-01 |",
+      "## Sheet Q1\n\n| 城市 |  | 12.5 | 2025-01-01 |",
     ],
     [
       "deck.pptx",
@@ -87,19 +88,21 @@ describe("reading a file", () => {
           "ppt/slides/slide1.xml": part(paragraph("End")),
           "ppt/slides/slide2.xml": part(paragraph("Start")),
         }),
-      "[Slide 1]\n\nStart\n\n[Slide 2]\n\nEnd",
+      "## Slide 1\n\n- Start\n\n## Slide 2\n\n- End",
     ],
-  ])("reads %s and leaves no script behind", async (name, content, expected) => {
-    const suggestion = reading(name, content());
-    const { status, stdout, stderr } = await run(suggestion);
+  ])("reads %s", async (name, content, expected) => {
+    const { status, stdout, stderr } = await run(reading(name, content()));
     expect({ status, stderr }).toEqual({ status: "completed", stderr: "" });
     expect(stdout).toContain(expected);
-    expect(existsSync(suggestion.args[0]!)).toBe(false);
   });
 
   test.each([
     ["scan.pdf", pdfOf(), "No readable text layer was found."],
-    ["garbled.pdf", pdfInMap("Identity-H", "000100020003000400410005"), "No readable text layer was found."],
+    [
+      "garbled.pdf",
+      pdfInMap("Identity-H", "000100020003000400410005", "Identity"),
+      "No readable text layer was found.",
+    ],
     ["broken.pdf", "%PDF-1.4 nothing", "Read failed because the local parser reported an error."],
     ["program.bin", "\x7fELF\0\0", "The selected file type is not supported"],
   ])("fails for %s instead of guessing", async (name, content, summary) => {

@@ -5,8 +5,9 @@ import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts"
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { type ProgramOutcome, runProgram } from "../../core/programs/run-program.ts";
 import type { RunningProgram } from "../../core/programs/start-program.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { cleanupTemporaryPythonScript, writeTemporaryPythonScript } from "../local/python-scripts.ts";
-import { readTextFile, textFileToRead } from "../local/read-text-file.ts";
+import { fileToRead, readFile } from "../local/read-file.ts";
 import { createPlatformRuntime } from "../platform/platform-runtime.ts";
 import { type RunOutcome, recordOfRun } from "../results/run-record.ts";
 import type { CommandRun } from "./command-run.ts";
@@ -29,11 +30,11 @@ export interface Launch extends Pick<CommandRun, "suggestion" | "environment" | 
 }
 
 /** The record with all the output that was collected. Rejects only for what goes wrong before the start. */
-export async function launch(request: Launch): Promise<ExecutionRecord> {
-  const textFile = textFileToRead(request.suggestion);
-  if (textFile !== null) {
+export async function launch(host: CorvantaBackendHost, request: Launch): Promise<ExecutionRecord> {
+  const file = fileToRead(request.suggestion);
+  if (file !== null) {
     request.beforeStart?.();
-    return recordOfRun(request, describeOutcome(await readTextFile(textFile), request));
+    return recordOfRun(request, describeOutcome(await readFile(host, file), request));
   }
   try {
     await writeTemporaryPythonScript(request.suggestion);

@@ -28,7 +28,7 @@ export async function runCommandChild(
   const { decision, allowSession } = run.permission?.decision ?? {};
   const isFullAccess = host.permissionAccess.isFullAccess();
   try {
-    record = await launch({
+    record = await launch(host, {
       ...run,
       timeoutMs,
       isUnasked: decision === "allow",

@@ -40,9 +40,9 @@ export async function executeProviderInfoToolCommand(
     onStart: (program) => bindForegroundCommandAbort(host, program, sessionId),
   };
   const searchRoot = searchRootOf(suggestion);
-  if (searchRoot) return search(request, searchRoot);
+  if (searchRoot) return search(host, request, searchRoot);
 
-  const raw = await launch(request);
+  const raw = await launch(host, request);
   // A document stays whole, since the model may ask for any page of it.
   if (!terminalOutput) return classifyCommandExecutionRecord(raw, suggestion);
   const { record, artifacts } = await withRetainedOutput(host, sessionId, raw);
@@ -50,13 +50,13 @@ export async function executeProviderInfoToolCommand(
 }
 
 /** ripgrep anchors a pattern such as "src/*.ts" at its working folder, which it knows only by its real path. */
-async function search(request: Launch, root: string): Promise<ExecutionRecord> {
+async function search(host: CorvantaBackendHost, request: Launch, root: string): Promise<ExecutionRecord> {
   const realRoot = await realpath(root).catch(() => null);
   if (!realRoot) {
     const summary = `No such file or folder: ${root}`;
     return recordOfRun(request, { status: "failed", summary, stderr: summary, exitCode: 2 });
   }
-  return launch({
+  return launch(host, {
     ...request,
     cwd: (await stat(realRoot)).isDirectory() ? realRoot : dirname(realRoot),
     suggestion: { ...request.suggestion, args: request.suggestion.args.with(-1, realRoot) },

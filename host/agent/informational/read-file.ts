@@ -1,7 +1,7 @@
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult, ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { buildLocalActionCommand } from "../../actions/local/local-action-command.ts";
-import { isPartialRead } from "../../actions/local/read-text-file.ts";
+import { isPackedDocument, isPartialRead } from "../../actions/local/read-file.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { fileToolTargets } from "../../permissions/security/file-targets.ts";
 import { buildLocalActionIntentFromToolCall } from "../plans/read-suggestions.ts";
@@ -10,6 +10,9 @@ import { buildToolCallResultContent } from "../tools/tool-results.ts";
 import { createFileAuthorityGuard } from "./file-authority-guard.ts";
 import { type InformationalCall, withEvidenceLine } from "./informational-call.ts";
 import { asCommand, endStep, runToolCommand, unsupportedCall } from "./tool-command.ts";
+
+/** For a text that the model knows in part. */
+const changeInPlace = " Change this file with edit_file: write_file would drop what you have not read.";
 
 export async function readFile(host: CorvantaBackendHost, call: InformationalCall): Promise<ToolCallResult> {
   const { toolCall, policy, ledger, readTarget, round } = call;
@@ -38,8 +41,9 @@ export async function readFile(host: CorvantaBackendHost, call: InformationalCal
     const [heading = ""] = /^DocumentEvidence: .*\r?\n\r?\n/.exec(stdout) ?? [];
     const content = stdout.slice(heading.length);
     const { text, start, note } = pageOf(content, requestedPage(toolCall), isPartialRead(heading));
+    const howToChange = text && !isPackedDocument(intent.sourcePath ?? "") ? changeInPlace : "";
     const result = buildToolCallResultContent(label, heading + text, stderr);
-    const told = withEvidenceLine(note ? `${result}\n\n[${note}]` : result, observation?.id);
+    const told = withEvidenceLine(note ? `${result}\n\n[${note}${howToChange}]` : result, observation?.id);
     const [file] = fileToolTargets(toolCall, policy.workspacePath);
     if (call.ownerId && file) {
       host.knownTexts.noteRead(call.ownerId, file.path, content, { start, end: start + text.length });

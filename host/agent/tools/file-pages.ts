@@ -51,11 +51,7 @@ export function pageOf(
   const shown = `Only lines ${offset}-${nextColumn > 1 ? nextLine : nextLine - 1} are shown (the file has ${size}).`;
   if (end === content.length) return { text, start, note: `${shown} ${isPartial ? beyondReach : "This is its end."}` };
   const next = nextColumn > 1 ? `offset=${nextLine} and column=${nextColumn}` : `offset=${nextLine}`;
-  return {
-    text,
-    start,
-    note: `${shown} To read on, call read_file with ${next}. Change this file with edit_file: write_file would drop what you have not read.`,
-  };
+  return { text, start, note: `${shown} To read on, call read_file with ${next}.` };
 }
 
 /** A page ends with a whole line, unless a single line is longer than a page. */

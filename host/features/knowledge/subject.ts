@@ -1,11 +1,14 @@
 import { knowledgeMembers } from "../../../bridge/channels/knowledge.ts";
 import type { KnowledgeFailureCategory } from "../../../shared/knowledge/questions.ts";
+import { informationalToolCommandTimeoutMs } from "../../actions/run/limits.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
 import { continueKnowledgeBaseWriteApproval } from "./approvals/continue-write.ts";
 import { stageKnowledgeBaseWriteApproval, stageKnowledgeCommand } from "./approvals/stage-write.ts";
 import { forgetProposals } from "./approvals/write-approval.ts";
 import { takeInterruptedWrite } from "./approvals/write-articles.ts";
+import { Converter } from "./conversion/converter.ts";
+import { readDocument } from "./conversion/read-document.ts";
 import { classifyKnowledgeBaseFailure } from "./index/failure-category.ts";
 import { isExpandedLlmWikiSkillPrompt } from "./intents/skill-prompt.ts";
 import { KnowledgeBase } from "./knowledge-base.ts";
@@ -29,11 +32,14 @@ export interface KnowledgeState {
   readonly knowledgeBase: KnowledgeBase;
   readonly sourceNormalizer: SourceNormalizer;
   readonly sourceWork: SourceWork;
+  /** Apart from that of the imports, since a turn waits for it. */
+  readonly documentReader: Converter;
   /** Until then the embedder fails at once. Set it to 0 when its configuration changes. */
   llmWikiEmbeddingUnavailableUntilMs: number;
 }
 
 const operations = {
+  readDocument,
   getLlmWikiSnapshot,
   retrieveLlmWiki,
   answerLlmWiki,
@@ -76,6 +82,7 @@ function createKnowledgeState(host: CorvantaBackendHost): KnowledgeState {
     sourceWork: new SourceWork((progress) =>
       host.options.sendToPage?.(knowledgeMembers.onLlmWikiSourceProgress.channel, progress),
     ),
+    documentReader: new Converter(informationalToolCommandTimeoutMs, "reading"),
     llmWikiEmbeddingUnavailableUntilMs: 0,
   };
 }

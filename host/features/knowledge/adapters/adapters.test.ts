@@ -56,6 +56,56 @@ test("footnotes and endnotes follow the paragraph that refers to them", async ()
   ]);
 });
 
+test("a Word file tells its clause numbers, comments, open changes and page headers", async () => {
+  const part = (body: string) => `<w:x xmlns:w="urn:word">${body}</w:x>`;
+  const clause = (level: number, text: string, list = 7) =>
+    `<w:p><w:pPr><w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${list}"/></w:numPr></w:pPr>${text}</w:p>`;
+  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+  const level = (index: number, format: string, pattern: string) =>
+    `<w:lvl w:ilvl="${index}"><w:numFmt w:val="${format}"/><w:lvlText w:val="${pattern}"/></w:lvl>`;
+  const changed = `<w:del w:author="Li"><w:r><w:delText>4,000</w:delText></w:r></w:del><w:ins w:author="Li">${run("4,500")}</w:ins>`;
+  const contract = zipOf({
+    "word/document.xml": part(
+      [
+        clause(0, run("Rent")),
+        clause(1, `${run("It is ")}${changed}<w:r><w:commentReference w:id="1"/></w:r>`),
+        clause(2, run("by transfer")),
+        clause(1, run("It is due monthly.")),
+        ...Array.from({ length: 10 }, (_, index) => clause(0, run(`${index}`))),
+        clause(1, run("The end")),
+      ].join(""),
+    ),
+    "word/numbering.xml": part(
+      `<w:abstractNum w:abstractNumId="1">${level(0, "chineseCounting", "第%1条")}${level(1, "decimal", "%1.%2").replace("/>", "/><w:isLgl/>")}${level(2, "lowerRoman", "(%3)")}</w:abstractNum>
+       <w:num w:numId="7"><w:abstractNumId w:val="1"/></w:num>`,
+    ),
+    "word/comments.xml": part(`<w:comment w:id="1" w:author="Wu"><w:p>${run("Too much")}</w:p></w:comment>`),
+    "word/header1.xml": part(`<w:p>${run("Draft of May")}</w:p>`),
+    "word/header2.xml": part(`<w:p>${run("Draft of May")}</w:p>`),
+  });
+  const blocks = (await convert("contract.docx", contract)).markdownBody.split("\n\n");
+  expect(blocks.slice(0, 6)).toEqual([
+    "Page header: Draft of May",
+    "第一条 Rent",
+    "1.1 It is [deleted by Li: 4,000][inserted by Li: 4,500][^1]",
+    "[^1]: Comment by Wu: Too much",
+    "(i) by transfer",
+    "1.2 It is due monthly.",
+  ]);
+  expect(blocks.slice(-2)).toEqual(["第十一条 9", "11.1 The end"]);
+});
+
+test("a table keeps its empty cells, in a PDF that may be opened but not printed", async () => {
+  const { markdownBody } = await convert("costs.pdf");
+  expect(markdownBody.match(/^\| .*$/gm)?.slice(-5)).toEqual([
+    "| Item | Budget | Cost | Paid |",
+    "| Rent | 5,000 | 4,500 | 4,500 |",
+    "| Power | | 4,500 | |",
+    "| Travel | 1,200 | | 900 |",
+    "| Office supplies and more | | | 75 |",
+  ]);
+});
+
 test("an Office file is read despite stray bytes and unusual part names, and a broken one gets a sentence", async () => {
   const sheet = (text: string) => `<worksheet><row><c t="str"><v>${text}</v></c></row></worksheet>`;
   const odd = Buffer.concat([zipOf({ "xl/worksheets/Sheet.xml": sheet("rent") }), Buffer.from("\r\n\0\0")]);

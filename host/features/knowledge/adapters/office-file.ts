@@ -1,12 +1,14 @@
 // An Office file is a ZIP archive of XML parts.
 import { createReadStream, read } from "node:fs";
 import { type FileHandle, open } from "node:fs/promises";
+import { posix } from "node:path";
 import type { Readable } from "node:stream";
 import { buffer } from "node:stream/consumers";
 import yauzl, { type Entry, type ZipFile } from "yauzl";
 import { decodeText } from "../../../core/decode-text.ts";
 import { type Normalize, requireReadableSize } from "../conversion/adapter.ts";
 import { needsReview, ready, SourceFailure } from "../conversion/source-quality.ts";
+import { visitXml } from "./visit-xml.ts";
 import { findEndOfCentralDirectory } from "./zip-end.ts";
 
 /** The parts whose lower-case path matches, in natural order, so that slide 2 comes before slide 10. */
@@ -52,6 +54,37 @@ async function openParts(filePath: string, file: FileHandle): Promise<ListZipXml
       entries.filter((entry) => pattern.test(pathOf(entry))),
     );
 }
+
+/** The parts that an index names, in its order, as a workbook names its sheets: each by an id that stands for its path. */
+export async function partsInOrder(listZipXml: ListZipXml, index: string, element: string) {
+  const [indexXml] = await listZipXml(exactly(index));
+  const targets = new Map((await relatedParts(listZipXml, index)).map(({ id, path }) => [id, path]));
+  const parts: { name: string; path: string; xml: string }[] = [];
+  const named: Record<string, string>[] = [];
+  if (indexXml) visitXml(indexXml, { open: (tag, attributes) => void (tag === element && named.push(attributes)) });
+  for (const { name = "", "r:id": id = "" } of named) {
+    const path = targets.get(id);
+    const [xml] = path ? await listZipXml(exactly(path)) : [];
+    if (path && xml) parts.push({ name, path, xml });
+  }
+  return parts;
+}
+
+/** The parts to which a part refers. */
+export async function relatedParts(listZipXml: ListZipXml, part: string): Promise<{ id: string; path: string }[]> {
+  const { dir, base } = posix.parse(part);
+  const [links] = await listZipXml(exactly(`${dir}/_rels/${base}.rels`));
+  const related: { id: string; path: string }[] = [];
+  if (!links) return related;
+  visitXml(links, {
+    open(_tag, { Id: id, Target: target }) {
+      if (id && target) related.push({ id, path: posix.resolve("/", dir, target).slice(1) });
+    },
+  });
+  return related;
+}
+
+export const exactly = (path: string): RegExp => new RegExp(`^${RegExp.escape(path.toLowerCase())}$`);
 
 const pathOf = ({ fileName }: Entry) => `${fileName}`.toLowerCase().replaceAll("\\", "/").replace(/^\//, "");
 

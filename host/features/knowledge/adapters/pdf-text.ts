@@ -13,36 +13,70 @@ const spacedOut = new RegExp(`^(?:${unspaced} ){2,}${unspaced}$`);
 // In units of the font size.
 const WORD_GAP = 0.12;
 const UNSPACED_WORD_GAP = 0.45;
+const CELL_GAP = 0.7;
 const SAME_LINE = 0.5;
 const NEXT_LINE = 2.1;
 
-export function joinRuns(runs: readonly TextRun[]): string {
-  const visible = runs.filter(({ str }) => str.trim());
-  const pieces = visible.map((run, index) => {
-    const text = spacedOut.test(run.str) ? run.str.replaceAll(" ", "") : run.str;
-    return index === 0 || continues(visible[index - 1]!, run) ? text : ` ${text}`;
-  });
-  return oneLine(pieces.join(""));
+/** A piece of a line that stands apart from the others, as in a table. */
+export interface Cell {
+  text: string;
+  /** Both measured along the line, since text can be rotated. */
+  left: number;
+  right: number;
+  /** Measured across the line, upwards. */
+  height: number;
+  size: number;
 }
 
-/** Returns true if no blank belongs between the two runs. */
-function continues(before: TextRun, run: TextRun): boolean {
+/** The lines in the order of the file. What is written without blanks goes on over the end of its line. */
+export function linesOf(runs: readonly TextRun[]): Cell[][] {
+  const lines: Cell[][] = [];
+  let before: TextRun | undefined;
+  for (const run of runs) {
+    if (!run.str.trim()) continue;
+    const text = spacedOut.test(run.str) ? run.str.replaceAll(" ", "") : run.str;
+    const cell = { text, ...placeOf(run) };
+    const line = lines.at(-1);
+    const last = line?.at(-1);
+    const gap = before && last ? gapBetween(before, run) : "line";
+    before = run;
+    // In a table, the next row begins below the first cell, not below the last one.
+    const isNextRow = gap === "wrap" && line!.length > 1 && Math.abs(cell.left - last!.left) > cell.size;
+    if (gap === "line" || isNextRow) lines.push([cell]);
+    else if (gap === "cell") line!.push(cell);
+    else {
+      last!.text += (gap === "word" ? " " : "") + text;
+      last!.left = Math.min(last!.left, cell.left);
+      last!.right = Math.max(last!.right, cell.right);
+    }
+  }
+  return lines;
+}
+
+function placeOf({ transform, width }: TextRun): Omit<Cell, "text"> {
+  const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = transform;
+  const size = Math.hypot(c, d);
+  const left = (x * a + y * b) / Math.hypot(a, b);
+  return { left, right: left + width, height: (x * c + y * d) / size, size };
+}
+
+function gapBetween(before: TextRun, run: TextRun): "none" | "word" | "cell" | "wrap" | "line" {
   const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = before.transform;
   const [, , nextC = 0, nextD = 0, nextX = 0, nextY = 0] = run.transform;
   const size = Math.hypot(c, d);
   const isUnspaced = unspacedPair.test(before.str.slice(-1) + run.str[0]);
-  if (before.dir === "ttb") return isUnspaced;
+  if (before.dir === "ttb") return isUnspaced ? "none" : "word";
 
-  // Measured along the line and across it, since text can be rotated.
   const along = ((nextX - x) * a + (nextY - y) * b) / Math.hypot(a, b);
   const down = ((x - nextX) * c + (y - nextY) * d) / size ** 2;
   if (Math.abs(down) < SAME_LINE) {
     // Right-to-left text goes on to the left.
     const gap = Math.max(along - before.width, -along - run.width) / size;
-    return gap < (isUnspaced ? UNSPACED_WORD_GAP : WORD_GAP);
+    if (gap > CELL_GAP) return "cell";
+    return gap < (isUnspaced ? UNSPACED_WORD_GAP : WORD_GAP) ? "none" : "word";
   }
   const isWrapped = down > 0 && down < NEXT_LINE && Math.abs(Math.hypot(nextC, nextD) / size - 1) < 0.05;
-  return isUnspaced && isWrapped;
+  return isUnspaced && isWrapped ? "wrap" : "line";
 }
 
 /** Pairs of a supplementary radical and its character; Unicode's own normalisation leaves these alone. */
@@ -73,7 +107,7 @@ function doorOf(text: string): string {
 }
 
 /** What a font without a character map gives: control characters, or codes of private use. */
-const noCharacter = /[\p{Cc}\p{Co}\ufffd]/gu;
+const noCharacter = /(?!\n)[\p{Cc}\p{Co}\ufffd]/gu;
 const GARBLED_SHARE = 0.1;
 
 /** Bullets and formulas bring a few such codes to pages that read well. */
@@ -82,4 +116,9 @@ export function isGarbled(text: string): boolean {
   return count >= 3 && count > GARBLED_SHARE * text.length;
 }
 
-export const readableOf = (text: string): string => oneLine(text.replace(noCharacter, " "));
+export const readableOf = (text: string): string =>
+  text
+    .split("\n")
+    .map((line) => oneLine(line.replace(noCharacter, " ")))
+    .filter(Boolean)
+    .join("\n");

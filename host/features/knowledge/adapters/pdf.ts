@@ -2,10 +2,12 @@ import { dirname } from "node:path";
 import { fileURLToPath } from "node:url";
 import { getDocument, VerbosityLevel } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { SourceQuality } from "../../../../shared/knowledge/sources.ts";
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { textStart } from "../../../core/cut-text.ts";
 import { type Normalize, readWhole } from "../conversion/adapter.ts";
 import { needsReview, ready, SourceFailure } from "../conversion/source-quality.ts";
-import { isGarbled, joinRuns, readableOf, withoutLookAlikes } from "./pdf-text.ts";
+import { withTables } from "./pdf-tables.ts";
+import { isGarbled, linesOf, readableOf, withoutLookAlikes } from "./pdf-text.ts";
 
 /** Chinese documents often name a standard character map instead of embedding one. */
 const characterMaps = `${dirname(fileURLToPath(import.meta.resolve("pdfjs-dist/package.json")))}/cmaps/`;
@@ -14,18 +16,29 @@ const GARBLED_PAGES = 0.1;
 const NAMED_PAGES = 12;
 
 export const normalize: Normalize = async ({ filePath, originalName }) => {
-  const extracted = withoutLookAlikes(await readPages(await readWhole(filePath)));
-  const pages = extracted.map(readableOf);
-  const readableText = pages.join(" ").trim();
-  const sections = pages.map(
-    (text, index) => `## Page ${index + 1}\n\n${text || "_No extractable text on this page._"}`,
-  );
-  const body = sections.join("\n\n") || "## PDF Text\n\nNo readable PDF text found.";
+  const { pages, quality } = await readPages(filePath);
+  // A search finds a sentence only when it isn't broken; the rows of a table stay apart.
+  const flowing = pages.map((text) => text.replace(/(?<! \|)\n(?!\| )/g, " "));
+  const readableText = oneLine(flowing.join(" "));
+  const body = sectionsOf(flowing) || "## PDF Text\n\nNo readable PDF text found.";
   return {
     markdownBody: readableText ? `${buildPdfOverview(originalName, readableText)}\n\n${body}` : body,
-    quality: qualityOf(extracted),
+    quality,
   };
 };
+
+export const read: Normalize = async ({ filePath }) => {
+  const { pages, quality } = await readPages(filePath);
+  return { markdownBody: sectionsOf(pages), quality };
+};
+
+const sectionsOf = (pages: readonly string[]) =>
+  pages.map((text, index) => `## Page ${index + 1}\n\n${text || "_No extractable text on this page._"}`).join("\n\n");
+
+async function readPages(filePath: string): Promise<{ pages: string[]; quality: SourceQuality }> {
+  const extracted = withoutLookAlikes(await extractPages(await readWhole(filePath)));
+  return { pages: extracted.map(readableOf), quality: qualityOf(extracted) };
+}
 
 function qualityOf(pages: readonly string[]): SourceQuality {
   const garbled = pages.flatMap((text, index) => (isGarbled(text) ? [index + 1] : []));
@@ -36,7 +49,7 @@ function qualityOf(pages: readonly string[]): SourceQuality {
   return verdict({ code: "pdf_garbled", values: { pages: named } });
 }
 
-async function readPages(bytes: Buffer): Promise<string[]> {
+async function extractPages(bytes: Buffer): Promise<string[]> {
   const loading = getDocument({
     data: new Uint8Array(bytes),
     cMapUrl: characterMaps,
@@ -51,7 +64,7 @@ async function readPages(bytes: Buffer): Promise<string[]> {
     for (let number = 1; number <= document.numPages; number++) {
       const page = await document.getPage(number);
       const { items } = await page.getTextContent();
-      pages.push(joinRuns(items.filter((item) => "str" in item)));
+      pages.push(withTables(linesOf(items.filter((item) => "str" in item))).join("\n"));
       page.cleanup();
     }
     return pages;

@@ -1,26 +1,21 @@
-import { oneLine } from "../../../../shared/text/one-line.ts";
-import { officeAdapter } from "./office-file.ts";
-import { visitXml } from "./visit-xml.ts";
+import { blocksOf } from "./document.ts";
+import { exactly, type ListZipXml, officeAdapter, partsInOrder, relatedParts } from "./office-file.ts";
 
 export const normalize = officeAdapter("pptx", "## Slides\n\nNo readable slide text found.", async (listZipXml) => {
-  const slides = await listZipXml(/^ppt\/slides\/slide\d*\.xml$/);
-  return slides.flatMap((xml, index) => {
-    const bullets = extractXmlText(xml).map((line) => `- ${line}`);
-    return bullets.length > 0 ? [`## Slide ${index + 1}\n\n${bullets.join("\n")}`] : [];
+  const slides = await partsInOrder(listZipXml, "ppt/presentation.xml", "sldId");
+  const sections = slides.map(async ({ path, xml }, index) => {
+    const blocks = blocksOf(xml).map((block) => (block.startsWith("| ") ? block : `- ${block}`));
+    const texts = [blocks.join("\n"), await notesOf(listZipXml, path)].filter(Boolean);
+    return texts.length > 0 ? [`## Slide ${index + 1}`, ...texts].join("\n\n") : [];
   });
+  return (await Promise.all(sections)).flat();
 });
 
-/** One line for each paragraph: programs start a new run at every change of font or script, also inside a word. */
-function extractXmlText(xml: string): string[] {
-  const lines: string[] = [];
-  let line = "";
-  visitXml(xml, {
-    close(name, text) {
-      if (name === "t") line += text;
-      if (name !== "p" && name !== "br") return;
-      lines.push(line);
-      line = "";
-    },
-  });
-  return [...lines, line].map(oneLine).filter(Boolean);
+/** What the speaker has written under the slide. */
+async function notesOf(listZipXml: ListZipXml, slide: string): Promise<string> {
+  const notes = (await relatedParts(listZipXml, slide)).find(({ path }) => path.includes("/notesSlides/"));
+  const [xml = ""] = notes ? await listZipXml(exactly(notes.path)) : [];
+  // The page's number stands there too.
+  const texts = xml ? blocksOf(xml).filter((text) => /\p{L}/u.test(text)) : [];
+  return texts.length > 0 ? `Notes: ${texts.join("\n")}` : "";
 }

@@ -1,17 +1,37 @@
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import { type CellFormat, readCellFormats } from "./cell-formats.ts";
-import { officeAdapter } from "./office-file.ts";
+import { type ListZipXml, officeAdapter, partsInOrder } from "./office-file.ts";
 import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-records.ts";
 import { visitXml, type XmlVisitor } from "./visit-xml.ts";
 
-export const normalize = officeAdapter("xlsx", "## Sheets\n\nNo readable worksheet text found.", async (listZipXml) => {
+const empty = "## Sheets\n\nNo readable worksheet text found.";
+/** A longer sheet is for a program to read. */
+const MAX_ROWS = 5_000;
+
+export const normalize = officeAdapter("xlsx", empty, async (listZipXml) => {
+  const rowsOf = await rowReader(listZipXml);
+  const sheets = await listZipXml(/^xl\/(?:worksheets\/[^/]+|sheet\d*)\.xml$/);
+  return sheets.map((xml, index) => renderSheet(index + 1, rowsOf(xml)));
+});
+
+export const read = officeAdapter("xlsx", empty, async (listZipXml) => {
+  const rowsOf = await rowReader(listZipXml);
+  const sheets = await partsInOrder(listZipXml, "xl/workbook.xml", "sheet");
+  return sheets.map(({ name, xml }) => {
+    const rows = rowsOf(xml);
+    const lines = rows.slice(0, MAX_ROWS).map((row) => `| ${Array.from(row, (cell = "") => cell).join(" | ")} |`);
+    const rest = rows.length > MAX_ROWS ? [`Only the first ${MAX_ROWS} of ${rows.length} rows were read.`] : [];
+    return [`## Sheet ${name}`, lines.join("\n"), ...rest].join("\n\n").trimEnd();
+  });
+});
+
+async function rowReader(listZipXml: ListZipXml): Promise<(sheet: string) => Row[]> {
   const sharedStrings = (await listZipXml(/^xl\/sharedstrings\.xml$/)).flatMap(readSharedStrings);
   const [styles] = await listZipXml(/^xl\/styles\.xml$/);
   const [workbook] = await listZipXml(/^xl\/workbook\.xml$/);
   const formats = readCellFormats(styles, workbook);
-  const sheets = await listZipXml(/^xl\/(?:worksheets\/[^/]+|sheet\d*)\.xml$/);
-  return sheets.map((xml, index) => renderSheet(index + 1, parseRows(xml, sharedStrings, formats)));
-});
+  return (sheet) => parseRows(sheet, sharedStrings, formats);
+}
 
 function renderSheet(number: number, filledRows: readonly Row[]): string {
   if (filledRows.length === 0) return `## Sheet ${number}\n\nNo readable rows found.`;
@@ -83,6 +103,8 @@ function parseRows(xml: string, sharedStrings: readonly string[], formats: reado
     },
     close(name, text) {
       inlineStrings.close(name, text);
+      if (name === "f" && text) setCell(`=${text}`);
+      // The last result, if a spreadsheet program has calculated it.
       if (name === "v") setCell(textOf(text));
       if (name !== "row") return;
       if (row.length > 0) rows.push(row);

@@ -3,6 +3,13 @@ import type { Normalize } from "./adapter.ts";
 export const NORMALIZER = "corvanta-source-normalizer";
 export const NORMALIZER_VERSION = "0.1.0";
 
+interface Conversions {
+  /** For the knowledge base, which searches. */
+  normalize: Normalize;
+  /** For who reads the file itself, where that is another text. */
+  read?: Normalize;
+}
+
 export interface SourceAdapter {
   extensions: string[];
   converter: string;
@@ -11,7 +18,7 @@ export interface SourceAdapter {
   /** Reads only the entries that it needs, so the file itself may have any size. */
   readsInParts?: true;
   /** Called only in the worker, so that no parser is loaded into the host. */
-  load(): Promise<{ normalize: Normalize }>;
+  load(): Promise<Conversions>;
 }
 
 function adapter(
@@ -29,10 +36,10 @@ const adapters = [
   adapter([".html", ".htm"], () => import("../adapters/html.ts"), "0.2.0"),
   adapter([".json"], () => import("../adapters/json.ts")),
   adapter([".csv", ".tsv"], () => import("../adapters/delimited-table.ts"), "0.2.0"),
-  inParts(adapter([".docx"], () => import("../adapters/document.ts"), "0.2.0")),
-  inParts(adapter([".pptx"], () => import("../adapters/presentation.ts"))),
-  inParts(adapter([".xlsx"], () => import("../adapters/workbook.ts"), "0.3.0")),
-  adapter([".pdf"], () => import("../adapters/pdf.ts"), "0.2.0"),
+  inParts(adapter([".docx"], () => import("../adapters/document.ts"), "0.3.0")),
+  inParts(adapter([".pptx"], () => import("../adapters/presentation.ts"), "0.2.0")),
+  inParts(adapter([".xlsx"], () => import("../adapters/workbook.ts"), "0.4.0")),
+  adapter([".pdf"], () => import("../adapters/pdf.ts"), "0.3.0"),
   inParts(adapter([".zip"], () => import("../adapters/archive-listing.ts"))),
 ];
 

@@ -10,6 +10,9 @@ export interface SourceAdapterInput {
   extension: string;
 }
 
+/** For the search of the knowledge base, or for somebody who reads the file itself. */
+export type ConversionPurpose = "search" | "reading";
+
 export interface SourceAdapterOutput {
   markdownBody: string;
   quality: SourceQuality;

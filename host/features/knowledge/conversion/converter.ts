@@ -1,7 +1,7 @@
 import type { SourceNotice } from "../../../../shared/knowledge/notices.ts";
 import type { SourceQuality } from "../../../../shared/knowledge/sources.ts";
 import { TimeLimitedWorker } from "../../../core/workers/time-limited-worker.ts";
-import type { SourceAdapterInput } from "./adapter.ts";
+import type { ConversionPurpose, SourceAdapterInput } from "./adapter.ts";
 import { SourceFailure } from "./source-quality.ts";
 
 export interface Conversion {
@@ -10,15 +10,22 @@ export interface Conversion {
   quality: SourceQuality;
 }
 
+export interface ConversionJob extends SourceAdapterInput {
+  purpose: ConversionPurpose;
+}
+
 export type ConversionReply = Conversion | { failure: SourceNotice };
 
 const limits = { timedOut: "timed_out", outOfMemory: "out_of_memory" } as const;
 
 /** Converts one file at a time, off the event loop. */
 export class Converter {
-  readonly #worker: TimeLimitedWorker<SourceAdapterInput, ConversionReply>;
+  readonly #worker: TimeLimitedWorker<ConversionJob, ConversionReply>;
 
-  constructor(timeLimitMs = 120_000) {
+  readonly #purpose: ConversionPurpose;
+
+  constructor(timeLimitMs = 120_000, purpose: ConversionPurpose = "search") {
+    this.#purpose = purpose;
     this.#worker = new TimeLimitedWorker({
       script: new URL("./conversion-worker.ts", import.meta.url),
       timeLimitMs,
@@ -28,7 +35,7 @@ export class Converter {
   }
 
   async convert(input: SourceAdapterInput, signal?: AbortSignal): Promise<Conversion> {
-    const reply = await this.#worker.run(input, signal).catch((error: Error) => {
+    const reply = await this.#worker.run({ ...input, purpose: this.#purpose }, signal).catch((error: Error) => {
       const code = Object.values(limits).find((limit) => limit === error.message);
       throw code ? new SourceFailure({ code }) : error;
     });

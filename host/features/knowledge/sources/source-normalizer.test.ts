@@ -49,7 +49,7 @@ test("files of every kind are converted, and those that can't be say why", { tim
   const like = (pattern: RegExp) => expect.stringMatching(pattern);
   expect(Object.fromEntries(outcomes)).toEqual({
     "travel.docx":
-      "ready: ## 差旅制度\n\n住宿标准为每晚五百元。\n\n- 提前三天申请\n\n| 城市 | 补贴 |\n\n| 北京 | 120 |\n",
+      "ready: ## 差旅制度\n\n住宿标准为每晚五百元。\n\n- 提前三天申请\n\n| 城市 | 补贴 |\n| 北京 | 120 |\n",
     "staff.xlsx": like(
       /^ready: .*## Row 0001 - 张伟\n- 姓名: 张伟\n- 城市: 上海\n\n.*- 电话: 13800138000\n- 备注: 显示器 27"\n$/s,
     ),

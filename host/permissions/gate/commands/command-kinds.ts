@@ -20,7 +20,7 @@ import { openApproval } from "../permission-owner.ts";
 const hostActions = new Set(
   words(`
     filesystem-action filesystem-action-batch
-    read-web search-web inspect-image paper-resource-download
+    read-file read-web search-web inspect-image paper-resource-download
   `),
 );
 

@@ -1,15 +1,17 @@
-// Plain text and code are read by the host itself, so that most reads need no Python and start no process.
+// Files are read by the host itself: a read starts no process, and needs nothing installed.
 import { stat } from "node:fs/promises";
 import { extname } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
+import { executionAbortContext } from "../../core/call-contexts.ts";
 import { decodeText } from "../../core/decode-text.ts";
 import { realPathOf } from "../../core/path-identity.ts";
 import type { ProgramOutcome } from "../../core/programs/run-program.ts";
 import { openRealFile } from "../../core/storage/real-file.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { isReadFileCommandSuggestion } from "./command-kinds.ts";
 
-const PACKED_DOCUMENT = /\.(pdf|docx|xls[xm]|pptx)$/i;
+export const isPackedDocument = (path: string): boolean => /\.(pdf|docx|xls[xm]|pptx)$/i.test(path);
 export const MAX_READ_BYTES = 8 * 1024 * 1024;
 const partialWarning = `Only the first ${MAX_READ_BYTES}`;
 
@@ -19,17 +21,19 @@ const kindByEnding = new Map([
   [".tsv", "tsv"],
 ]);
 
-/** The file of a read that the host does itself; null for any other command. */
-export function textFileToRead(suggestion: CommandSuggestion): string | null {
-  const [, path = ""] = suggestion.args;
-  return isReadFileCommandSuggestion(suggestion) && !PACKED_DOCUMENT.test(path) ? path : null;
+/** The file that the suggestion reads; null for any other command. */
+export function fileToRead(suggestion: CommandSuggestion): string | null {
+  return isReadFileCommandSuggestion(suggestion) ? (suggestion.args[1] ?? "") : null;
 }
 
-/** Returns the same output as the Python reader: a line of evidence, then the content exactly as it is. */
-export async function readTextFile(path: string): Promise<ProgramOutcome> {
+/** Returns a line of evidence, then the content: that of a text file exactly as it is. */
+export async function readFile(host: CorvantaBackendHost, given: string): Promise<ProgramOutcome> {
+  // Nothing is awaited since the path was checked, so this is the file that may be read.
+  const path = realPathOf(given) ?? given;
   const ended = { timedOut: false, startError: null };
   try {
-    return { ...ended, stdout: await describeFile(path), stderr: "", exitCode: 0 };
+    const stdout = await (isPackedDocument(path) ? describeDocument(host, path) : describeFile(path));
+    return { ...ended, stdout, stderr: "", exitCode: 0 };
   } catch (error) {
     const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT";
     return { ...ended, stdout: "", stderr: isMissing ? `File not found: ${path}` : errorMessage(error), exitCode: 1 };
@@ -39,9 +43,13 @@ export async function readTextFile(path: string): Promise<ProgramOutcome> {
 /** Returns true if a read's line of evidence says that the file goes on behind the text. */
 export const isPartialRead = (evidence: string): boolean => evidence.includes(partialWarning);
 
-async function describeFile(given: string): Promise<string> {
-  // Nothing is awaited since the path was checked, so this is the file that may be read.
-  const path = realPathOf(given) ?? given;
+async function describeDocument(host: CorvantaBackendHost, path: string): Promise<string> {
+  await stat(path);
+  const text = await host.readDocument(path, executionAbortContext.getStore());
+  return withEvidence(extname(path).slice(1).toLowerCase(), text, text.match(/(?:^\| .*\n?)+/gm)?.length ?? 0);
+}
+
+async function describeFile(path: string): Promise<string> {
   // Opening a pipe or a device could wait for ever.
   const found = await stat(path);
   if (!found.isFile()) throw new Error(`unsupported_type: ${path} is not a regular file.`);
@@ -56,9 +64,12 @@ async function describeFile(given: string): Promise<string> {
     text === "" && "The file is empty.",
     encoding !== "utf-8" && `The file is not UTF-8; it was read as ${encoding}.`,
     found.size > MAX_READ_BYTES && `${partialWarning} of ${found.size} bytes were read.`,
-  ].filter(Boolean);
+  ].filter((warning) => warning !== false);
+  return withEvidence(kind, text, kind === "csv" || kind === "tsv" ? 1 : 0, warnings);
+}
+
+function withEvidence(kind: string, text: string, tableCount: number, warnings: string[] = []): string {
   const blockCount = text.split(/\n\s*\n/).filter((block) => block.trim()).length;
-  const tableCount = kind === "csv" || kind === "tsv" ? 1 : 0;
   return `DocumentEvidence: ${JSON.stringify({ kind, blockCount, tableCount, warnings })}\n\n${text}`;
 }
 
