@@ -127,7 +127,7 @@ function limitedSearchOutput(output: string, hasLines: boolean): string {
   return JSON.stringify(result);
 }
 
-function matchOf(outputLine: string): { path: string; line?: number; text?: string } {
+export function matchOf(outputLine: string): { path: string; line?: number; text?: string } {
   const [, path, line, text = ""] = /^(.+?):(\d+):(.*)$/s.exec(outputLine) ?? [];
   return path ? { path, line: Number(line), text: shorten(text.trim(), MAX_MATCH_LENGTH) } : { path: outputLine };
 }

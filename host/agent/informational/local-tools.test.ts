@@ -5,6 +5,7 @@ import { join } from "node:path";
 import sharp from "sharp";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { eventually } from "../../../shared/eventually.fixture.ts";
+import { pdfOf } from "../../actions/commands.fixture.ts";
 import { retainCommandOutput } from "../../actions/executor/retained-output.ts";
 import { getCorvantaToolDefinitions } from "../../context/tools/tool-catalogue.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
@@ -40,6 +41,21 @@ describe("files", () => {
     const { run } = openTurn({ "utf8.txt": "名称", "gbk.txt": Buffer.from("c3fbb3c6", "hex"), "other.txt": "name" });
     const { content } = await run("grep_search", { pattern: "名称" });
     expect(content.match(/\w+\.txt","line":1,"text":"名称"/g)).toHaveLength(2);
+  });
+
+  test("a search for words looks into documents, and names those that it can't read", async () => {
+    const { run } = openTurn({
+      "letter.pdf": pdfOf("Dear all", "Muller GmbH moves"),
+      "scan.pdf": pdfOf(),
+      "old.xls": "\0",
+    });
+    const { content } = await run("grep_search", { pattern: "Muller|Meier" });
+    expect(content).toMatch(/letter\.pdf","line":4,"text":"Muller GmbH moves"/);
+    expect(content).toMatch(/"notSearched":\[[^\]]*old\.xls","[^"]*scan\.pdf"\]/);
+    expect(content).toContain("Completeness: truncated");
+    expect((await run("grep_search", { pattern: "Muller", file_pattern: "*.txt" })).content).toContain(
+      "Completeness: complete",
+    );
   });
 
   test("for a wrong path the model learns of the file of that name that a search has shown", async () => {

@@ -15,6 +15,7 @@ import {
 import { buildToolCallResultContent } from "../tools/tool-results.ts";
 import { createFileAuthorityGuard } from "./file-authority-guard.ts";
 import type { InformationalCall } from "./informational-call.ts";
+import { withDocuments } from "./search-documents.ts";
 import { withSettledMatches } from "./settled-matches.ts";
 import { asCommand, endStep, runToolCommand, unsupportedCall } from "./tool-command.ts";
 
@@ -32,7 +33,10 @@ export async function searchFiles(host: CorvantaBackendHost, call: Informational
     const run = (await Promise.all(runs)).map(passOverUnreadable).reduce(joinSearchRuns);
     guard.check();
     const { label, status, stderr, summary, ...record } = normalizeSearchExecutionRecord(suggestion, run);
-    const stdout = await withSettledMatches(record.stdout);
+    const settled = await withSettledMatches(record.stdout);
+    const hasText = toolName === "grep_search" && status === "completed";
+    const stdout = hasText ? await withDocuments(host, call, settled, guard.check) : settled;
+    guard.check();
     const failure = status === "completed" ? parseSearchOutput(stdout).error : stderr.trim() || summary;
     const detail = [suggestion.command, stdout.trim(), failure ?? stderr.trim()].filter(Boolean).join("\n\n");
     endStep(call, failure === null, detail);

@@ -64,7 +64,7 @@ const fileTools = [
   ),
   tool(
     "grep_search",
-    "Find files by content. Reports the first matching line of each file and a resource_ref for read_file.",
+    "Find files by content, PDF and Office documents included. Reports the first matching line of each file and a resource_ref for read_file, and names the documents that were not searched.",
     { pattern: text("A regular expression.") },
     { path: searchRoot, file_pattern: text("A glob that limits the files searched.") },
   ),
