@@ -90,6 +90,8 @@ describe("paths", () => {
 test("a write beside another local source must cite what was read", () => {
   const write = (input: object, currentPrompt = `Sum up ${secret} as 你好`) =>
     judge("write_file", { path: "a.txt", content: "made up", ...input }, { currentPrompt });
+  const binary = join(outside, "shop.db");
+  writeFileSync(binary, "SQLite\0");
   expect(write({})).toContain('reason=evidence_refs_required; available_evidence_refs=["obs_1"]');
   expect(write({ evidence_refs: ["obs_9"] })).toContain("reason=evidence_refs_unusable");
   expect(write({ evidence_refs: "obs_1" })).toContain("reason=evidence_refs_invalid");
@@ -97,6 +99,7 @@ test("a write beside another local source must cite what was read", () => {
     write({ evidence_refs: [" obs_1"] }),
     write({ content: "你好\n" }),
     write({}, `Fill ${workspace}/a.txt`),
+    write({}, `Count the customers in ${binary}`),
   ]) {
     expect(accepted).toHaveProperty("path");
   }

@@ -1,7 +1,9 @@
 // A write that could draw on a local file must cite what was read, so that the model can't make that file's content up.
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
+import { isPackedDocument } from "../../actions/local/read-file.ts";
 import { hostPlatform } from "../../core/platform.ts";
+import { textAtStart } from "../../core/storage/text-at-start.ts";
 import { isSamePath } from "./path-policy.ts";
 import { type FilePolicyContext, resolveToolPath } from "./policy-context.ts";
 import { diskProbes, scanExistingExplicitLocalFilePaths } from "./prompt-paths.ts";
@@ -48,7 +50,7 @@ export function parseEvidenceRefs({ input }: ToolCallUse): { refs: string[] } | 
     : { error: "Provide evidence_refs as an array of non-empty successful current-turn evidence IDs." };
 }
 
-/** True when the turn has an attachment, or its prompt names a file, other than the target. */
+/** True when the turn has an attachment, or its prompt names a file, that `read_file` can read and that isn't the target. */
 export function hasDistinctLocalSource(
   targetPath: string,
   { currentPrompt, attachmentPaths, workspacePath }: FilePolicyContext,
@@ -58,5 +60,9 @@ export function hasDistinctLocalSource(
   const attachments = attachmentPaths
     .filter(isNonBlank)
     .map((path) => resolveToolPath(path, workspacePath, platform) ?? path);
-  return ambiguous || [...attachments, ...paths].some((source) => !isSamePath(source, targetPath, platform));
+  const isReadable = (source: string) => isPackedDocument(source) || textAtStart(source) !== null;
+  return (
+    ambiguous ||
+    [...attachments, ...paths].some((source) => !isSamePath(source, targetPath, platform) && isReadable(source))
+  );
 }

@@ -49,6 +49,14 @@ describe("commands", () => {
   });
 });
 
+test("a write can cite what an approved command has printed", async () => {
+  const thread = await startScriptedHost();
+  const count = calling("run_command", { command: 'node -e "console.log(1 + 2)"' });
+  await thread.ask("How many are there?", count, { text: "Three." });
+  await thread.decide("approve");
+  expect(thread.toolResults()).toEqual([expect.stringMatching(/\n3\s+Evidence: evidence_ref=obs_\d+$/)]);
+});
+
 describe("long files", () => {
   test.each([
     ["code", numbered(3_000, "const value = compute(input);")],

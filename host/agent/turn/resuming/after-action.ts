@@ -5,6 +5,7 @@ import type { ProviderContinuation, ToolCallResult } from "../../../../shared/ag
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import { executionContext, providerRouteContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
@@ -15,6 +16,7 @@ import { resultOfRun } from "../../../permissions/staging/tool-answers.ts";
 import { pauseFor, pauseTurn } from "../../../sessions/pause/pause-turn.ts";
 import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";
 import { createProviderContinuationCheckpoint, turnOfPrompt } from "../../checkpoints/continuation-checkpoint.ts";
+import { withEvidenceLine } from "../../informational/informational-call.ts";
 import { answerCalls } from "../../loop/answer-calls.ts";
 import { requestToolLoopContinuation } from "../../loop/ask-model.ts";
 import { checkpointOfTurn, consumeCheckpointOfEndedTurn, storeCheckpoint } from "../../loop/loop-checkpoints.ts";
@@ -82,6 +84,19 @@ function resultsOfRun(approval: ApprovalRequest, record: ExecutionRecord): ToolC
   return approvedToolCalls(approval).map((call, index) => resultOfRun(call, index === 0 ? record : brief));
 }
 
+/** A write can cite what an approved command has printed, as it can that of a command which needed no approval. */
+function withOutputAsEvidence(
+  result: ToolCallResult,
+  { previousToolCalls }: ProviderContinuation,
+  ledger: TurnEvidenceLedger | undefined,
+): ToolCallResult {
+  const { tool_use_id: toolActionId, content } = result;
+  const isCommand = previousToolCalls.some(({ id, name }) => id === toolActionId && name === "run_command");
+  if (!isCommand || result.is_error || !ledger) return result;
+  const { id } = ledger.recordCommandOutput({ toolActionId, round: 1, content, succeeded: true });
+  return { ...result, content: withEvidenceLine(content, id) };
+}
+
 function checkpointAfterAction(
   host: CorvantaBackendHost,
   approval: ApprovalRequest,
@@ -96,13 +111,15 @@ function checkpointAfterAction(
     operationId: operationId ?? approval.operationId,
   });
   const reply = { content: continuation.previousAssistantContent, toolCalls: continuation.previousToolCalls };
-  const batch = answerCalls(reply, [...(continuation.priorToolResults ?? []), ...results]);
+  const evidence = continuation.evidenceSnapshot;
+  const ledger = evidence && TurnEvidenceLedger.hydrate(evidence, session.workspacePath);
+  const citable = results.map((result) => withOutputAsEvidence(result, continuation, ledger));
+  const batch = answerCalls(reply, [...(continuation.priorToolResults ?? []), ...citable]);
   const before = checkpointOfTurn(host, owner);
   const { turn = before ? { ...before, ...before.resumeState } : turnOfPrompt(continuation.prompt) } = continuation;
   const { internalTurn } = turn.frame;
   // An approval that was discussed can go on under a newer message.
   const ownInternalTurn = internalTurn && { ...internalTurn, turnMessageId: owner.turnMessageId };
-  const evidence = continuation.evidenceSnapshot;
 
   // An action may change everything, so the loop begins afresh but for what it has learned from outside.
   const fresh = createProviderContinuationCheckpoint({
@@ -113,7 +130,7 @@ function checkpointAfterAction(
     requestPrompt: continuation.prompt,
     continuation: batch,
     createdAt: nowIso(),
-    evidenceSnapshot: evidence && { ...evidence, turnMessageId: owner.turnMessageId },
+    evidenceSnapshot: ledger && { ...ledger.snapshot(), turnMessageId: owner.turnMessageId },
   }) as ResumableCheckpoint;
   if (!before) return fresh;
 
