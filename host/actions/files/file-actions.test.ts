@@ -91,6 +91,21 @@ describe("writing", () => {
     );
   });
 
+  test("a new CSV file is marked as UTF-8 for Excel, and an existing one stays as it was", async () => {
+    const { at, read, write } = workspace();
+    writeFileSync(at("old.csv"), "Käse");
+    for (const [path, text] of [
+      ["new.csv", "Köln"],
+      ["plain.csv", "Rome"],
+      ["old.csv", "Öl"],
+    ] as const) {
+      const plan = write(path, text);
+      await executeFilesystemAction(plan);
+      expect(filesystemPlansMatchCurrentOutputs([plan])).toBe(true);
+    }
+    expect(["new.csv", "plain.csv", "old.csv"].map(read)).toEqual(["\ufeffKöln", "Rome", "Öl"]);
+  });
+
   test.each([
     ["aGVs\nbG8", "succeeded", "hello"],
     ["aGVs*bG8=", "failed", "one two"],

@@ -18,8 +18,9 @@ import { shownDiff } from "./shown-diff.ts";
 import { verifiedArtifact } from "./verified-artifact.ts";
 
 /** `replaced` is what the file holds so far. */
-export function bytesForWrite({ content, encoding }: FileWritePlan, replaced: Uint8Array | null = null): Buffer {
-  if (encoding === "utf8") return encodeLike(content, replaced);
+export function bytesForWrite(plan: FileWritePlan, replaced: Uint8Array | null = null): Buffer {
+  const { content, encoding } = plan;
+  if (encoding === "utf8") return encodeLike(replaced ? content : textOfNewFile(plan), replaced);
   // The decoder skips what it doesn't know, so only the way back shows that nothing was lost.
   const compact = content.replace(/\s/g, "");
   const bytes = Buffer.from(compact, "base64");
@@ -28,6 +29,12 @@ export function bytesForWrite({ content, encoding }: FileWritePlan, replaced: Ui
     throw new Error("Invalid base64 content for write_file action.");
   }
   return bytes;
+}
+
+/** Excel takes a table without a byte order mark for the local encoding. */
+function textOfNewFile({ destinationPath, content }: FileWritePlan): string {
+  const needsMark = /\.csv$/i.test(destinationPath) && /[^\p{ASCII}\ufeff]/u.test(content);
+  return needsMark && !content.startsWith("\ufeff") ? `\ufeff${content}` : content;
 }
 
 export async function writePlannedFile(
