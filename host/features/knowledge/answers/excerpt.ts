@@ -1,4 +1,5 @@
 import { shorten, textEnd } from "../../../core/cut-text.ts";
+import { headingOf } from "../index/chunk-text.ts";
 
 const sentenceEnd = /^[\s\S]*(?:[。！？\n]|[.!?] )/;
 
@@ -18,5 +19,5 @@ export function excerptOf(text: string, terms: readonly string[], length: number
   if (best.start === 0) return shorten(text, length);
   const leadStart = best.start - Math.floor(passage / 2);
   const start = leadStart + (sentenceEnd.exec(text.slice(leadStart, best.start))?.[0].length ?? 0);
-  return `…${shorten(textEnd(text, text.length - start), length)}`;
+  return `${headingOf(text)}…${shorten(textEnd(text, text.length - start), length)}`;
 }

@@ -43,13 +43,13 @@ test("a start lists the articles without reading them, as long as none has chang
   expect((await openVault({}, { vaultDir }).base.getOverview()).articles).toHaveLength(2);
 });
 
-test("a long section becomes overlapping windows", () => {
+test("a long section becomes overlapping windows, each of which tells its page", () => {
   const text = Array.from({ length: 1_000 }, (_, number) => number + 1).join("\n");
-  expect([...chunkText(`## Short\nline\n## ${text}`)].map((chunk) => chunk.slice(0, 8))).toEqual([
-    "## Short",
-    "## 1 2 3",
-    "462 463 ",
-    "924 925 ",
+  expect([...chunkText(`## Short\nline\n## Page 7\n\n${text}`)].map((chunk) => chunk.slice(0, 14))).toEqual([
+    "## Short\nline",
+    "## Page 7\n\n1 2",
+    "## Page 7\n\n463",
+    "## Page 7\n\n925",
   ]);
   expect([...chunkText(" \n")]).toEqual([]);
 });

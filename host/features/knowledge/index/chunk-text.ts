@@ -27,28 +27,36 @@ export function chunkArticle(
   }));
 }
 
-/** One chunk for each level-2 section; a section of more than `size` words becomes overlapping windows. */
+/**
+ * One chunk for each level-2 section; one of more than `size` words becomes overlapping windows. Each has the section's
+ * heading, which tells the page of a PDF.
+ */
 export function* chunkText(
   text: string,
   { sections = Number.POSITIVE_INFINITY, size = 512, overlap = 50 } = {},
 ): Generator<string> {
   const step = Math.max(1, size - overlap);
   for (const section of sectionsOf(text, sections)) {
+    const heading = headingOf(section);
+    const chunkOf = (words: readonly string[]) => heading + words.join(" ");
     let window: string[] = [];
     let isLong = false;
     // Word by word, since a log may be one section of megabytes.
-    for (const [word] of section.matchAll(/\S+/g)) {
+    for (const [word] of section.slice(heading.length).matchAll(/\S+/g)) {
       if (window.length === size) {
-        yield window.join(" ");
+        yield chunkOf(window);
         window = window.slice(step);
         isLong = true;
       }
       window.push(word);
     }
     if (!isLong && window.length > 0) yield section.trim();
-    for (; isLong && window.length > 0; window = window.slice(step)) yield window.join(" ");
+    for (; isLong && window.length > 0; window = window.slice(step)) yield chunkOf(window);
   }
 }
+
+/** With the break behind it; empty for a text that has none above its first line. */
+export const headingOf = (text: string): string => /^## .{1,200}\n\s*(?=\S)/.exec(text)?.[0] ?? "";
 
 const SECTION_START = "\n## ";
 
