@@ -1,6 +1,7 @@
 // ripgrep finds nothing in a PDF or an Office file, so their texts are brought to it.
 import { isPackedDocument } from "../../actions/local/read-file.ts";
 import { matchOf } from "../../actions/local/search-commands.ts";
+import { informationalToolCommandTimeoutMs } from "../../actions/run/limits.ts";
 import type { SearchOutput } from "../../context/evidence/search-output.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { realPathOf } from "../../core/path-identity.ts";
@@ -10,7 +11,7 @@ import { buildGlobSearchSuggestionFromToolCall } from "../plans/read-suggestions
 import type { InformationalCall } from "./informational-call.ts";
 import { runToolCommand } from "./tool-command.ts";
 
-/** Whoever asks shouldn't wait for a whole archive; what is left over is named. */
+/** After this time no further document is opened: whoever asks shouldn't wait for a whole archive. */
 const TIME_MS = 8_000;
 const MAX_NAMED = 30;
 
@@ -33,10 +34,10 @@ export async function withDocuments(
   const paths = listed.filter((path) => isPackedDocument(path) && !installed.test(path)).sort();
   const unsearched = listed.filter((path) => unreadable.test(path) && !installed.test(path));
   const texts = new Map<string, string>();
-  const stopped = executionAbortContext.getStore();
-  const signal = AbortSignal.any([AbortSignal.timeout(TIME_MS), ...(stopped ? [stopped] : [])]);
+  const end = performance.now() + TIME_MS;
   for (const path of paths) {
-    const text = await host.readDocument(path, signal).catch(() => null);
+    const isTooLate = texts.size > 0 && performance.now() > end;
+    const text = isTooLate ? null : await host.readDocument(path, executionAbortContext.getStore()).catch(() => null);
     // A scan, a locked file, or one for which there was no time.
     if (text === null) unsearched.push(path);
     else if (realPathOf(path) === path) texts.set(path, text);
@@ -65,7 +66,7 @@ async function findIn(texts: ReadonlyMap<string, string>, pattern: string): Prom
     ["--no-config", "--line-number", "--color", "never", "--regexp", pattern, "-"],
     {
       input: [...texts.values()].join("\n"),
-      timeoutMs: TIME_MS,
+      timeoutMs: informationalToolCommandTimeoutMs,
     },
   );
   const first = new Map<string, Match>();

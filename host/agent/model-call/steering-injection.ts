@@ -149,5 +149,10 @@ export class Steering {
 }
 
 function steeringText({ prompt, attachments }: SessionSubmissionSnapshot): string {
-  return [prompt, ...attachments.map(({ name, path }) => `Attached file: ${name} @ ${path}`)].join("\n");
+  return [
+    prompt,
+    ...attachments.map(
+      ({ kind, name, path }) => `Attached ${kind === "directory" ? "folder" : "file"}: ${name} @ ${path}`,
+    ),
+  ].join("\n");
 }

@@ -7,7 +7,7 @@ import { reject, type ToolCallValidation } from "./validation.ts";
 
 /** The Python packages that open, change and save such a file. */
 const libraries = new Map([
-  [".docx", "python-docx"],
+  [".docx", "python-docx (set the text only of runs that need it: others hold comments, notes and pictures)"],
   [".xlsx", "openpyxl"],
   [".xlsm", "openpyxl"],
   [".pptx", "python-pptx"],

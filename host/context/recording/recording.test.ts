@@ -117,6 +117,7 @@ test("a prompt with a file and images gives the same request after a restart, an
   const picked = { id: "1", source: "picker", mimeType: null, size: 2048 } as const;
   await host.recordTurnInput("a", "turn-1", "Hello", [
     { ...picked, kind: "file", name: "a.txt", path: "/app/a.txt" },
+    { ...picked, kind: "directory", name: "docs", path: "/app/docs", size: null },
     { ...picked, kind: "image", name: "dot", path },
     { ...picked, kind: "image", name: "gone", path: "/app/gone.png" },
   ]);
@@ -125,6 +126,7 @@ test("a prompt with a file and images gives the same request after a restart, an
     content: [
       { text: "Hello" },
       { text: "Attached file: a.txt @ /app/a.txt (mime-unknown, 2048B)" },
+      { text: expect.stringMatching(/^Attached folder: docs @ \/app\/docs\./) },
       { text: `Attached image: dot @ ${path}` },
       { dataUrl: expect.stringMatching(/^data:image\/png;base64,/), width: 4, height: 2 },
       { text: expect.stringContaining("Attached image could not be loaded: gone @ /app/gone.png (ENOENT") },

@@ -79,6 +79,11 @@ async function attachmentParts(
   { kind, name, path, mimeType, size }: PromptAttachmentSnapshot,
 ): Promise<ContextPart[]> {
   const file = `${name} @ ${path}`;
+  if (kind === "directory") {
+    return [
+      textPart(`Attached folder: ${file}. glob_search with this path lists its files, and read_file reads them.`),
+    ];
+  }
   if (kind !== "image") {
     const bytes = typeof size === "number" ? `, ${size}B` : "";
     return [textPart(`Attached file: ${file} (${mimeType || "mime-unknown"}${bytes})`)];
