@@ -6,6 +6,7 @@ import { inspectHtmlDeliveries, isHtmlPath, MAX_VERIFIED_PAGES } from "../html-d
 import { writtenTurnFiles } from "../html-delivery/written-files.ts";
 import { buildForcedFinalToolResults, shouldForceFinalAnswerAfterToolLoop } from "../loop-ending/forced-final.ts";
 import { isModelReply } from "../model-call/model-call.ts";
+import { bringAlongDeckFiles, pptCorvantaDeliveryRoot } from "../plans/ppt-delivery.ts";
 import { isPromiseLikeAssistantText } from "../tools/prompt-tests.ts";
 import { settleCutAnswer } from "./cut-replies.ts";
 import { maxInformationalToolLoops } from "./limits.ts";
@@ -114,8 +115,11 @@ async function checkDeliveredPages(
     entryPaths: pages.slice(0, MAX_VERIFIED_PAGES),
     overflow: overflow || pages.length > MAX_VERIFIED_PAGES,
   };
-  const reports =
-    pages.length > 0 ? await inspectHtmlDeliveries(host, delivery.entryPaths, workspacePath, delivery.overflow) : [];
+  const inspect = () => inspectHtmlDeliveries(host, delivery.entryPaths, workspacePath, delivery.overflow);
+  let reports = pages.length > 0 ? await inspect() : [];
+  const deckFolder = pptCorvantaDeliveryRoot(workspacePath, sessionId, turnMessageId);
+  // A stylesheet that has come along can use more.
+  while (await bringAlongDeckFiles(host, reports, workspacePath, deckFolder)) reports = await inspect();
   const incomplete = reports.filter(({ status }) => status === "incomplete");
   if (incomplete.length === 0) return { next: "settle", answer: { reply } };
 

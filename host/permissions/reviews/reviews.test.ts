@@ -7,6 +7,7 @@ import { eventually } from "../../../shared/eventually.fixture.ts";
 import { quoteOthers } from "../../../shared/text/quoted-text.ts";
 import { calling, onePixel } from "../../agent/turn/scripted-host.fixture.ts";
 import { createMessage } from "../../core/records/session-message.ts";
+import { folderWith } from "../../test-folder.fixture.ts";
 import { startThread, write } from "../approvals/approvals.fixture.ts";
 import { contentReviewFacts, validateContentReviewInput } from "./content-review.ts";
 import { linkContentReviewDocument } from "./review-document-block.ts";
@@ -111,11 +112,21 @@ describe("a slide deck", () => {
     await thread.approve({ editedText: "Dark green" });
     expect(thread.approval()?.pptCorvanta).toMatchObject({ stage: "delivery", styleText: "Dark green" });
 
-    thread.gateway.scriptReplies({ toolCalls: [write("deck.html", "<!doctype html><p>Tea")] }, { text: "Here it is." });
+    folderWith(
+      { "slides/deck.css": "p { background: url(../img/leaf.png) }", "img/leaf.png": "leaf" },
+      thread.workspace,
+    );
+    const deck = '<!doctype html><link rel="stylesheet" href="slides/deck.css"><p>Tea';
+    thread.gateway.scriptReplies({ toolCalls: [write("deck.html", deck)] }, { text: "Here it is." });
     await thread.approve({ editedText: "Route: html\nten slides" });
     expect(JSON.stringify(thread.requests().at(-1))).toMatch(/My outline.*Dark green.*ten slides/);
     await thread.approve();
-    expect(globSync(".corvanta-artifacts/ppt/*/deck.html", { cwd: thread.workspace })).toHaveLength(1);
+    const delivered = globSync(".corvanta-artifacts/ppt/*/**/*.*", { cwd: thread.workspace });
+    expect(delivered.map((path) => path.split(/[\\/]/).slice(3).join("/")).sort()).toEqual([
+      "deck.html",
+      "img/leaf.png",
+      "slides/deck.css",
+    ]);
     expect(thread.host.taskChains.getChain(thread.sessionId)).toMatchObject({ state: "completed", phase: "delivered" });
     expect([thread.answer(), thread.statuses(), thread.takenSlots()]).toEqual(["Here it is.", ["completed"], 0]);
 

@@ -1,15 +1,14 @@
 // The reply's writes, or else its first command: run at once where that is allowed, else put before the user.
 
-import { basename, join } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
-import type { GeneratedFile, PendingIntent } from "../../../shared/agent/pending-intent.ts";
+import type { PendingIntent } from "../../../shared/agent/pending-intent.ts";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { filesOfPlan } from "../../actions/generated-content.ts";
 import { handlingPlanOf } from "../../agent/plans/handling-plan.ts";
 import type { RunCommandPlan, WriteFilePlan, WriteFilesPlan } from "../../agent/plans/plan-records.ts";
-import { rewritePptCorvantaHtmlDeliveryPlan } from "../../agent/plans/ppt-delivery.ts";
+import { callMovedWithDeck, rewritePptCorvantaHtmlDeliveryPlan } from "../../agent/plans/ppt-delivery.ts";
 import {
   buildGeneratedContentBatchWriteApproval,
   buildGeneratedContentWriteApproval,
@@ -71,7 +70,7 @@ async function stageWrite(
   const { session, turnMessageId } = reply;
   const approved = (plan.type === "write_files" && plan.toolCalls) || [plan.toolCall];
   const files = filesOfPlan(plan);
-  const continuation = continuationAwaiting(host, isDeck ? movedWithDeck(reply, files) : reply, approved);
+  const continuation = continuationAwaiting(host, isDeck ? movedWithDeck(reply) : reply, approved);
   const done =
     plan.type === "write_file"
       ? completedEquivalentSingleWriteRecord(host.executionHistory, turnMessageId, plan, fromBase64)
@@ -128,14 +127,9 @@ function withoutLongText(request: ApprovalRequest): ApprovalRequest {
   return editableText.length > longestCarried ? { ...others } : request;
 }
 
-/** Before a write runs it is compared with the calls that asked for it, so these move with the deck. */
-function movedWithDeck(reply: JudgedReply, files: readonly GeneratedFile[]): JudgedReply {
-  const calls = reply.calls.map((call) => {
-    const file = files.find(
-      ({ filename }) => call.name === "write_file" && filename === basename(String(call.input.path)),
-    );
-    return file ? { ...call, input: { ...call.input, path: join(file.destinationDirectory, file.filename) } } : call;
-  });
+function movedWithDeck(reply: JudgedReply): JudgedReply {
+  const { session, turnMessageId } = reply;
+  const calls = reply.calls.map((call) => callMovedWithDeck(call, session.workspacePath, session.id, turnMessageId));
   return { ...reply, calls };
 }
 
