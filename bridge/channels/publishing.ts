@@ -4,6 +4,7 @@ import type {
   CloudflareSaveRequest,
   WorkersAiTestResult,
 } from "../../shared/publishing/cloudflare.ts";
+import type { CloudflarePublishSource } from "../../shared/publishing/publish-source.ts";
 import type {
   LastRuns,
   PagesDeployAnswer,
@@ -15,6 +16,7 @@ import type {
   R2UploadResponse,
   R2Withheld,
   RunState,
+  SourcePreview,
   TakeDownAnswer,
   UnfinishedRun,
 } from "../../shared/publishing/runs.ts";
@@ -23,6 +25,7 @@ import { push, request, requestWithProgress } from "../members.ts";
 export const publishingMembers = {
   cfAuthorize: request<[], CloudflareConfig>("publishing:cf-authorize"),
   cfCheckStatus: request<[], CloudflareConfig>("publishing:cf-check-status"),
+  cfPreviewSource: request<[source: CloudflarePublishSource], SourcePreview>("publishing:cf-preview-source"),
   cfDeployPages: requestWithProgress<PagesDeployRequest, PagesDeployProgress, PagesDeployAnswer>(
     "publishing:cf-deploy-pages",
   ),

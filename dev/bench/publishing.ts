@@ -1,10 +1,11 @@
-// Measures what the host adds to wrangler's work, checking a large site and copying it without its secret, against `cp`.
+// Measures what the host adds to wrangler's work, checking a large site and placing it apart, against `cp`.
 import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
 import { withSiteFolder } from "../../host/features/publishing/pages/site-files.ts";
+import { siteOfFolder } from "../../host/features/publishing/site/page-site.ts";
 import { milliseconds, watchEventLoop } from "./measure.ts";
 
 const files = 2_000;
@@ -19,15 +20,17 @@ export async function benchPublishing(): Promise<string[]> {
     }
     const host = new CorvantaBackendHost(join(root, "state"), undefined, { backgroundAutomationEnabled: false });
     const findFile = (folder: string, path: string) => host.findProjectFile(folder, path, Infinity).realPath;
+    const copy = { path: join(root, "site-copy"), stays: false };
     async function measure(what: string): Promise<string> {
-      const { took, stall } = await watchEventLoop(() => withSiteFolder(site, findFile, async () => {}));
+      const { took, stall } = await watchEventLoop(async () =>
+        withSiteFolder(await siteOfFolder(site), findFile, copy, async () => {}),
+      );
       return `${what}: ${milliseconds(took)}, longest stall ${milliseconds(stall)}`;
     }
-    const checking = await measure(`checking a site of ${files} files`);
-    writeFileSync(join(site, ".env"), "KEY=1");
-    const copying = await measure("the same with a copy that leaves a file out");
+    writeFileSync(join(site, "index.html"), "");
+    const checking = await measure(`checking and placing a site of ${files} files`);
     const floor = await watchEventLoop(async () => execFileSync("cp", ["-R", site, join(root, "copy")]));
-    return [checking, copying, `cp of the same folder: ${milliseconds(floor.took)}`];
+    return [checking, `cp of the same folder: ${milliseconds(floor.took)}`];
   } finally {
     rmSync(root, { recursive: true, force: true, maxRetries: 5 });
   }

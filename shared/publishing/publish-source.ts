@@ -2,7 +2,7 @@
 import { displayNameForPath } from "../paths.ts";
 
 export interface CloudflarePublishSource {
-  /** A single page, a project that is built first, or a folder that is built already. */
+  /** A page with its site, a project that is built first, or a folder that is built already. */
   kind: "html-file" | "node-project" | "built-static-directory";
   origin: "artifact-card" | "manual-picker";
   /** The page, or the folder. */
@@ -12,7 +12,6 @@ export interface CloudflarePublishSource {
   outputDirectory?: string;
 }
 
-const builtPage = /(?:^|[\\/])(dist|build|out)[\\/]index\.html$/i;
 const projectFile = /^(?:package(?:-lock)?\.json|pnpm-lock\.yaml|yarn\.lock|vite\.config\.m?[tj]s)$/i;
 
 export const isHtmlArtifactPath = (path: string): boolean => /\.html?$/i.test(path.trim());
@@ -20,8 +19,6 @@ export const isHtmlArtifactPath = (path: string): boolean => /\.html?$/i.test(pa
 export function cloudflarePublishSourceForArtifact(artifactPath: string): CloudflarePublishSource | null {
   const path = artifactPath.trim();
   const name = displayNameForPath(path);
-  const built = builtPage.exec(path)?.[1];
-  if (built) return cardSource("built-static-directory", parentDirectoryOf(path), built.toLowerCase());
   if (isHtmlArtifactPath(path)) return cardSource("html-file", path, name);
   const root = projectFile.test(name)
     ? parentDirectoryOf(path)

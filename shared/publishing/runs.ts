@@ -44,6 +44,14 @@ export interface PagesDeployResult {
   stderr: string;
 }
 
+/** What is known of a source before it is published. */
+export interface SourcePreview {
+  /** By their paths in the site. Empty for a project, which is built first. */
+  files: string[];
+  /** Where it was published the last time. */
+  lastUrl: string | null;
+}
+
 export const authorizationRequirement = {
   code: "CAPABILITY_REQUIRED",
   capability: "cloudflare.authorization",

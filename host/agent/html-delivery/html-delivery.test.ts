@@ -62,7 +62,11 @@ test.each([
   expect(await verify(page)).toMatchObject({ status: "complete", externalReferences });
 });
 
-const project = { "site/package.json": "{}", "site/src/main.jsx": "", "site/public/vite.svg": "" };
+const project = {
+  "site/package.json": '{"scripts":{"build":"vite build"}}',
+  "site/src/main.jsx": "",
+  "site/public/vite.svg": "",
+};
 test("a web project in a folder of its own has its root there, and what it has built counts", async () => {
   const page = '<link rel="icon" href="/vite.svg"><script src="/src/main.jsx"></script>';
   expect(await verify(page, project)).toMatchObject({ status: "complete" });

@@ -16,6 +16,7 @@ const resourceAttributes = new Map([
   ["href", ["use", "image"]],
 ]);
 const resourceRelations = ["stylesheet", "icon", "preload", "modulepreload"];
+const linkAttribute = /^(?:href|background|content|data-.+)$/;
 const boundAttribute = /^(?::|v-bind:|\[)(?:src|srcset|href|poster|data)\b(?!-)/i;
 const sourceCandidate = /(data:\S+|[^\s,]+)(?:\s+[\d.]+[wx])?/gi;
 
@@ -39,9 +40,9 @@ function elementsOf(page: DefaultTreeAdapterTypes.ParentNode): Element[] {
 
 function referencesOf(element: Element): Reference[] {
   const ofAttributes = element.attrs.flatMap(({ name, value }) => attributeReferences(element, name, value));
-  if (element.tagName !== "style") return ofAttributes;
+  if (element.tagName !== "style" && element.tagName !== "script") return ofAttributes;
   const text = element.childNodes.map((node) => ("value" in node ? node.value : "")).join("");
-  return [{ kind: "inline-css", text }, ...ofAttributes];
+  return [{ kind: element.tagName === "style" ? "inline-css" : "program", text }, ...ofAttributes];
 }
 
 function attributeReferences(element: Element, name: string, text: string): Reference[] {
@@ -54,7 +55,9 @@ function attributeReferences(element: Element, name: string, text: string): Refe
     return [...text.matchAll(sourceCandidate)].map(([, address = ""]) => ({ kind: "file", text: address }));
   }
   if (name === "href" && tagName === "link") return linkReferences(element, text);
-  return resourceAttributes.get(name)?.includes(tagName) ? [{ kind: "file", text }] : [];
+  if (resourceAttributes.get(name)?.includes(tagName)) return [{ kind: "file", text }];
+  if (name.startsWith("on")) return [{ kind: "program", text }];
+  return linkAttribute.test(name) ? [{ kind: "link", text }] : [];
 }
 
 function linkReferences(link: Element, text: string): Reference[] {

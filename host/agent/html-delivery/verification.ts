@@ -1,15 +1,14 @@
+import { isUtf8 } from "node:buffer";
 import { existsSync } from "node:fs";
 import { lstat } from "node:fs/promises";
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { cssReferences } from "./css-references.ts";
-import { buildFolders, foldersAround } from "./folders-around.ts";
+import { foldersAround } from "./folders-around.ts";
 import { htmlReferences } from "./html-references.ts";
 import type { Reference } from "./references.ts";
 import type { HtmlDeliveryReport, MissingResource } from "./report.ts";
 
-const MAX_FILES = 256;
-const MAX_SOURCE_BYTES = 8 * 1024 * 1024;
 const MAX_DEPTH = 8;
 
 /** What relative references resolve against; null when that can't be told. */
@@ -27,11 +26,34 @@ const remote = /^(?:https?:)?\/\//i;
 const scheme = /^[a-z][a-z0-9+.-]*:/i;
 const placeholderBase = "https://page.invalid/";
 
-/** Follows the references of one page through its stylesheets, within that page's own budgets. */
+export interface Surroundings {
+  /** No reference leads out of it. */
+  root: string;
+  /** The folder with all that a build has made. Its addresses can be meant for a folder of the server, such as "/repo/". */
+  builtSite: string | null;
+  mostFiles: number;
+  mostSourceBytes: number;
+}
+
+/** What a page points at without needing it to be whole. */
+export interface NamedByPage {
+  kind: "link" | "program";
+  text: string;
+  /** Those from which its addresses may count. */
+  folders: readonly string[];
+}
+
+/** Follows the references of pages through their stylesheets, within one budget. */
 export class Verification {
   readonly #host: CorvantaBackendHost;
   readonly #root: string;
+  readonly #surroundings: Surroundings;
   readonly #entryPath: string;
+  /** The files that are there, some more than once. */
+  readonly found: string[] = [];
+  /** The folders from which addresses that begin with "/" have counted. */
+  readonly siteFolders = new Set<string>();
+  readonly named: NamedByPage[] = [];
   readonly #visited = new Set<string>();
   readonly #parsedSheets = new Set<string>();
   readonly #missing = new Map<string, MissingResource>();
@@ -39,9 +61,10 @@ export class Verification {
   readonly #unresolved = new Set<string>();
   #bytesRead = 0;
 
-  constructor(host: CorvantaBackendHost, root: string, entryPath: string) {
+  constructor(host: CorvantaBackendHost, entryPath: string, surroundings: Surroundings) {
     this.#host = host;
-    this.#root = root;
+    this.#root = surroundings.root;
+    this.#surroundings = surroundings;
     this.#entryPath = entryPath;
   }
 
@@ -62,8 +85,7 @@ export class Verification {
     return null;
   }
 
-  async html(): Promise<void> {
-    const file = this.#entryPath;
+  async html(file = this.#entryPath): Promise<void> {
     const source = (await this.#inspect(file, file, file)) && (await this.#readSource(file));
     if (!source) return;
     const page = htmlReferences(source);
@@ -83,7 +105,10 @@ export class Verification {
     for (const reference of references) {
       if (reference.kind === "unresolved") this.unresolved(reference.text, reference.reason);
       else if (reference.kind === "inline-css") await this.#css(reference.text, origin);
-      else await this.#resource(reference.text.trim(), reference.kind, { ...origin, depth: origin.depth + 1 });
+      else if (reference.kind === "link" || reference.kind === "program") {
+        const { base } = origin;
+        if (base && "directory" in base) this.named.push({ ...reference, folders: [base.directory] });
+      } else await this.#resource(reference.text.trim(), reference.kind, { ...origin, depth: origin.depth + 1 });
     }
   }
 
@@ -124,13 +149,15 @@ export class Verification {
 
   /** A site's root can be any folder around its page, and its build serves what lies in "public" from there too. */
   #fromSiteRoot(decoded: string, directory: string): string {
-    const folders = foldersAround(directory, this.#root);
-    const places = folders.flatMap((folder) => [join(folder, decoded), join(folder, "public", decoded)]);
-    // A build can be meant for a folder of its server, "/repo/", which isn't on this disk.
-    const withoutBase = decoded.replace(/^\/[^/]+(?=\/.)/, "");
-    const built = folders.filter((folder) => buildFolders.includes(basename(folder)));
-    places.push(...built.map((folder) => join(folder, withoutBase)));
-    return places.find(existsSync) ?? join(this.#root, decoded);
+    const { builtSite } = this.#surroundings;
+    for (const folder of foldersAround(directory, this.#root)) {
+      const path = [join(folder, decoded), join(folder, "public", decoded)].find(existsSync);
+      if (!path) continue;
+      this.siteFolders.add(folder);
+      return path;
+    }
+    const withoutBase = builtSite && join(builtSite, decoded.replace(/^\/[^/]+(?=\/.)/, ""));
+    return withoutBase && existsSync(withoutBase) ? withoutBase : join(this.#root, decoded);
   }
 
   #base(href: string, pageDirectory: string): Base {
@@ -149,11 +176,14 @@ export class Verification {
   /** True for a regular file inside the workspace that no symbolic link leads to. */
   async #inspect(path: string, reference: string, referencedBy: string): Promise<true | null> {
     if (!this.#contains(path)) return this.unresolved(reference, "outside workspace");
-    if (!this.#visited.has(path) && this.#visited.size >= MAX_FILES)
+    if (!this.#visited.has(path) && this.#visited.size >= this.#surroundings.mostFiles)
       return this.unresolved(reference, "dependency limit");
     this.#visited.add(path);
     try {
-      if (await isPlainFile(this.#root, path)) return true;
+      if (await isPlainFile(this.#root, path)) {
+        this.found.push(path);
+        return true;
+      }
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === "ENOENT") {
         this.#missing.set(`${referencedBy}\0${reference}`, { referencedBy, reference, resolvedPath: path });
@@ -164,14 +194,17 @@ export class Verification {
   }
 
   async #readSource(path: string): Promise<string | null> {
-    const { bytes, refusal } = await this.#host.readProjectFile(this.#root, path, MAX_SOURCE_BYTES - this.#bytesRead);
+    const { bytes, refusal } = await this.#host.readProjectFile(
+      this.#root,
+      path,
+      this.#surroundings.mostSourceBytes - this.#bytesRead,
+    );
     if (!bytes) return this.unresolved(path, refusal === "too_large" ? "source byte budget" : "unreadable source");
     this.#bytesRead += bytes.length;
-    try {
-      return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-    } catch {
-      return this.unresolved(path, "unreadable source");
-    }
+    // Of another encoding, the addresses can mostly be read all the same.
+    if (!isUtf8(bytes)) this.unresolved(path, "unreadable source");
+    // Pictures within a page can be most of it.
+    return bytes.toString(isUtf8(bytes) ? "utf8" : "latin1").replace(/(?<=data:image\/)[^"')\s<>]{1000,}/g, "");
   }
 
   #contains(path: string): boolean {

@@ -1,14 +1,14 @@
 // A turn must not claim a finished web page whose stylesheets, scripts, images or fonts are missing.
-import { existsSync } from "node:fs";
 import { realpath } from "node:fs/promises";
-import { dirname, join, relative, resolve } from "node:path";
+import { resolve } from "node:path";
 import type { Language } from "../../../shared/preferences/desktop-preferences.ts";
-import { statsOf } from "../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { buildFolders, foldersAround } from "./folders-around.ts";
 import type { HtmlDeliveryReport } from "./report.ts";
 
 export const MAX_VERIFIED_PAGES = 64;
+
+/** For each page. */
+const budget = { mostFiles: 256, mostSourceBytes: 8 * 1024 * 1024 };
 
 const tooManyPages: Record<Language, string> = {
   "zh-CN": `本轮超过${MAX_VERIFIED_PAGES}个HTML页面，超出逐页核验范围，尚未完整验收。`,
@@ -49,9 +49,9 @@ export async function verifyHtmlDelivery(
   // The parsers are loaded with the first page.
   const { Verification } = await import("./verification.ts");
   const root = resolve(workspacePath);
-  const source = resolve(root, entryPath);
-  const entry = builtPageOf(source, root) ?? source;
-  const verification = new Verification(host, root, entry);
+  // Its source may name what only the build supplies.
+  const entry = host.shownPageOf(resolve(root, entryPath));
+  const verification = new Verification(host, entry, { root, builtSite: host.builtSiteOf(entry), ...budget });
   try {
     if ((await realpath(root)) === root) await verification.html();
     else verification.unresolved(root, "workspace path is not canonical");
@@ -59,15 +59,4 @@ export async function verifyHtmlDelivery(
     verification.unresolved(entry, "unreadable workspace or source");
   }
   return verification.report();
-}
-
-/** What a project's build has made of a page since it was written. Its source may name what only the build supplies. */
-function builtPageOf(page: string, root: string): string | undefined {
-  const project = foldersAround(dirname(page), root).find((folder) => existsSync(join(folder, "package.json")));
-  if (!project) return undefined;
-  const writtenAt = statsOf(page)?.mtimeMs ?? Number.POSITIVE_INFINITY;
-  const inProject = relative(project, page).replace(/^public[\\/]/, "");
-  return buildFolders
-    .map((output) => join(project, output, inProject))
-    .find((path) => (statsOf(path)?.mtimeMs ?? 0) > writtenAt);
 }

@@ -33,6 +33,7 @@ export function answerPublishingRequests(door: RequestDoor, host: CorvantaBacken
   door.answer(publishingMembers, {
     cfAuthorize: async () => (await host.authorizeCloudflare(openInBrowser)).config,
     cfCheckStatus: () => host.checkCloudflareStatus(),
+    cfPreviewSource: (source) => host.previewCloudflarePagesSource(source),
     cfDeployPages(request, callId) {
       lastRuns.deploy = { request, startedAt: Date.now(), progress: { stage: "inspecting" } };
       return whileNoted(lastRuns.deploy, progressReporter(host, cfDeployPages, callId), (onProgress) =>

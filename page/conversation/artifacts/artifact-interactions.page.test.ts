@@ -62,21 +62,16 @@ test("a script's text is shown for a preview, and where there is no editor", asy
   expect(performArtifactFileAction).not.toHaveBeenCalled();
 });
 
-test("an edited page is published as its edited copy, and a built site as a whole", async () => {
+test("an edited page is published as its edited copy", async () => {
   const publishArtifact = vi.fn();
   openConversation({ findLatestHtmlVersion: async (page) => page.sourceHtmlPath.replace(".html", "-edited.html") });
   joinConversation({ publishArtifact });
   showThread({
     messages: [prompt()],
-    toolActionResults: [action({ artifacts: [artifact("/tea.html"), artifact("/site/dist/index.html")] })],
+    toolActionResults: [action({ artifacts: [artifact("/tea.html")] })],
   });
-  for (const [path, published] of [
-    ["/tea.html", "/tea-edited.html"],
-    ["/site/dist/index.html", "/site/dist"],
-  ]) {
-    find(`[data-artifact-cloudflare="${path}"]`).click();
-    await expect.poll(() => publishArtifact.mock.lastCall?.[0].sourcePath).toBe(published);
-  }
+  find("[data-artifact-cloudflare]").click();
+  await expect.poll(() => publishArtifact.mock.lastCall?.[0].sourcePath).toBe("/tea-edited.html");
 });
 
 test("the menu works by keyboard alone and gives the focus back", async () => {

@@ -6,7 +6,7 @@ import { imageToUiArtifactTarget } from "./image-to-ui-target.ts";
 const planOf = (...paths: string[]) => artifactCardDisplayPlan(paths.map((path) => ({ path })));
 
 test.each([
-  ["site/Dist/INDEX.HTML", "built-static-directory site/Dist"],
+  ["site/Dist/INDEX.HTML", "html-file site/Dist/INDEX.HTML"],
   ["app/src/index.html", "html-file app/src/index.html"],
   ["a\\src\\b\\src\\c.ts", "node-project a"],
   ["app/vite.config.mts", "node-project app"],

@@ -137,8 +137,6 @@ function pageGallery(galleryId: string, control: HTMLElement): void {
 
 async function publish(path: string): Promise<void> {
   if (imageToUiArtifactTarget(path)) return neighbours.publishImageToUiRecordFromArtifact(path);
-  const own = cloudflarePublishSourceForArtifact(inViewedWorkspace(path));
-  const isPage = own?.kind === "html-file";
-  const source = isPage ? cloudflarePublishSourceForArtifact(await latestVersionOf(own.sourcePath)) : own;
+  const source = cloudflarePublishSourceForArtifact(await latestVersionOf(inViewedWorkspace(path)));
   if (source) neighbours.publishArtifact(source);
 }

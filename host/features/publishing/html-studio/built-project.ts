@@ -2,19 +2,20 @@
 import { isUtf8 } from "node:buffer";
 import { hash } from "node:crypto";
 import { existsSync, readFileSync, rmSync } from "node:fs";
-import { join, relative } from "node:path";
+import { homedir } from "node:os";
+import { dirname, join, parse, relative } from "node:path";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import type { HtmlStudioChanges, HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
+import { foldersAround } from "../../../agent/html-delivery/folders-around.ts";
 import { shorten } from "../../../core/cut-text.ts";
 import { canonicalPath, isInside } from "../../../core/path-identity.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
 import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
+import { isEditedCopy } from "../site/edited-copy.ts";
 import { noteRun } from "../unfinished/run-notes.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
-import { isEditedCopy } from "./edited-copy.ts";
-import { foldersAround } from "./served-folder.ts";
 import { replaceSourceFile, requireProject, requireWritable } from "./source-file.ts";
 import { placePicture } from "./source-picture.ts";
 import { changeSources, type SourceFiles, showsChanges } from "./source-text.ts";
@@ -64,7 +65,8 @@ const outputFolderOf = (project: HtmlStudioProject, pagePath: string) => inProje
 
 /** Null for a page that lies in no project's build. */
 export function projectOfPage(pagePath: string): HtmlStudioProject | null {
-  for (const path of foldersAround(pagePath, mostLevels)) {
+  const folders = foldersAround(dirname(pagePath), parse(pagePath).root).slice(0, mostLevels);
+  for (const path of folders.filter((folder) => !isInside(homedir(), folder))) {
     const place = inProject({ path }, pagePath);
     const generator = generators.find(
       ([settings, output]) => place.startsWith(output) && existsSync(join(path, settings)),

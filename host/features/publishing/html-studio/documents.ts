@@ -10,7 +10,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { ProjectFileRefusal } from "../../../permissions/security/project-files.ts";
 import { firstFreeName } from "../../knowledge/vault/article-id.ts";
 import { unlessMissing } from "../../knowledge/vault/vault-files.ts";
-import { editedCopyOf } from "./edited-copy.ts";
+import { editedCopyOf, originalOf } from "../site/edited-copy.ts";
 import { hasMoreElements } from "./element-count.ts";
 import { acceptedSourcePath } from "./source-rule.ts";
 
@@ -66,7 +66,7 @@ export async function saveHtmlStudioEditDocument(
   html: unknown,
   continued: EditedPage | null = null,
 ): Promise<Omit<HtmlStudioSavedEdit, "status">> {
-  const sourceHtmlPath = acceptedSourcePath(sourcePath);
+  const sourceHtmlPath = originalOf(acceptedSourcePath(sourcePath));
   if (typeof html !== "string" || !html.trim()) throw new Error("HTML Studio requires non-empty edited HTML.");
   const editableHtmlPath = editedCopyOf(sourceHtmlPath);
   const earlierHtmlPath = (await isContinued(editableHtmlPath, continued)) ? null : await keepEarlier(editableHtmlPath);

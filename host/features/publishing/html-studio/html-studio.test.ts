@@ -3,10 +3,10 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
 import { createTestHost } from "../../../test-host.fixture.ts";
-import { latestVersionOf } from "./edited-copy.ts";
+import { latestVersionOf } from "../site/edited-copy.ts";
 import { HTML_STUDIO_START_MARKER, injectHtmlStudioRuntime } from "./editor-block.ts";
 import { openEditableCopy } from "./open-copy.ts";
-import { serveHtmlStudioFile } from "./served-folder.ts";
+import { serveHtmlStudioFile } from "./served-site.ts";
 
 const read = (...path: string[]) => readFileSync(join(...path), "utf8");
 
@@ -95,14 +95,17 @@ test("an edited copy takes the page's place until the page is changed, and the n
   expect(latestVersionOf(join(folder, "b.html"))).toBe(join(folder, "b.html"));
 });
 
-test("serves the web files of the page's folder, and lets a script read only scripts and fonts", {
+test("serves what the page uses of its site, and lets a script read only scripts and fonts", {
   tags: "posix",
 }, async () => {
+  const refused = [".env", ".git/a.js", "keys.json", "..%2Foutside.png", "leaves.png", "env.js", "page.js", "%zz.png"];
+  const named = ["图 1.png", "js/app.js", ...refused];
   const root = folderWith({
     "outside.png": "",
     "other/index.html": "<p>",
+    "site/index.html": named.map((name) => `<img src="${name}">`).join(""),
     ...Object.fromEntries(
-      ["index.html", "图 1.png", "js/app.js", ".env", ".git/a.js", "keys.json"].map((name) => [`site/${name}`, name]),
+      ["图 1.png", "js/app.js", ".env", ".git/a.js", "keys.json", "unused.js"].map((name) => [`site/${name}`, name]),
     ),
   });
   symlinkSync(join(root, "outside.png"), join(root, "site/leaves.png"));
@@ -118,18 +121,7 @@ test("serves the web files of the page's folder, and lets a script read only scr
     false,
     true,
   ]);
-  const refused = [
-    ".env",
-    ".git/a.js",
-    "keys.json",
-    "..%2Foutside.png",
-    `${root}/outside.png`,
-    "leaves.png",
-    "env.js",
-    "page.js",
-    "%zz.png",
-  ];
-  for (const path of refused) expect((await get(path)).status, path).toBe(404);
+  for (const path of [...refused, `${root}/outside.png`, "unused.js"]) expect((await get(path)).status, path).toBe(404);
 
   await host.readHtmlStudioPreview({ sourceHtmlPath: join(root, "other/index.html") });
   expect((await get("js/app.js")).status).toBe(404);
@@ -141,9 +133,9 @@ test.each([
   ["dist", { "package.json": '{"scripts":{"build":"vite build"}}', "index.html": "" }],
 ])("a page in a folder of its %s finds the site's styles, and they find their pictures", async (site, project) => {
   const root = folderWith({
-    [`${site}/index.html`]: "",
+    [`${site}/index.html`]: '<a href="about/us/">',
     [`${site}/css/all.css`]: "a { background: url('/img/a.png') url(//cdn.example/b.png) url(c.png) }",
-    [`${site}/about/us/index.html`]: "<p>",
+    [`${site}/about/us/index.html`]: '<link rel="stylesheet" href="/css/all.css">',
     "outside.css": "",
     ...project,
   });
@@ -155,6 +147,20 @@ test.each([
     "a { background: url('../img/a.png') url(//cdn.example/b.png) url(c.png) }",
   );
   expect((await get("..%2Foutside.css")).status).toBe(404);
+});
+
+test("a page from elsewhere is shown nothing of the projects beside it", async () => {
+  const downloads = folderWith({
+    "index.html": "<p>",
+    "evil/page.html": `<script type="module" src="../work/app.js"></script><script>import("../work/app.js")</script>`,
+    "evil/own.js": "",
+    "work/app.js": "private",
+  });
+  const host = createTestHost();
+  const page = await host.readHtmlStudioPreview({ sourceHtmlPath: join(downloads, "evil/page.html") });
+  expect([...host.htmlStudioSite!.site!.files.keys()]).toEqual(["page.html"]);
+  for (const path of ["work/app.js", "..%2Fwork/app.js", "own.js"])
+    expect((await serveHtmlStudioFile(host, new Request(page.baseAddress + path))).status, path).toBe(404);
 });
 
 test("an editable copy has one editor block, in the workspace that holds the page or else beside it", async () => {

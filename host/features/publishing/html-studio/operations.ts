@@ -1,4 +1,3 @@
-import { dirname, relative } from "node:path";
 import type {
   HtmlStudioPreparation,
   HtmlStudioPreview,
@@ -10,9 +9,10 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import { contentDigest, statIfPresent } from "../../knowledge/vault/vault-files.ts";
 import { inTurnOfProject, whilePublishing } from "../runs.ts";
+import { filesOfPage } from "../site/page-site.ts";
 import { changeProject, projectOfPage } from "./built-project.ts";
 import { readHtmlStudioPreviewDocument, saveHtmlStudioEditDocument } from "./documents.ts";
-import { serveFolder, siteFolderOf } from "./served-folder.ts";
+import { newAddress, type ServedSite } from "./served-site.ts";
 import { prepareHtmlStudioSession } from "./session.ts";
 import { acceptedSourcePath } from "./source-rule.ts";
 
@@ -37,16 +37,16 @@ export async function readHtmlStudioPreview(
   const path = acceptedSourcePath(request?.sourceHtmlPath);
   // Before the read, so that of two overlapping requests the later one is served.
   const project = projectOfPage(path);
-  const site = siteFolderOf(path, project);
-  const folder = serveFolder(site);
-  host.htmlStudioFolder = folder;
+  const served: ServedSite = { baseAddress: newAddress(), site: null };
+  host.htmlStudioSite = served;
   const edited = { path, digest: "", writtenAt: writtenAt(path) };
   host.htmlStudioEdited = edited;
   host.htmlStudioProject = project;
   const document = await readHtmlStudioPreviewDocument(host, path);
   edited.digest = contentDigest(document.html);
-  const pathInSite = relative(site, dirname(path)).replaceAll("\\", "/");
-  return { ...document, baseAddress: folder.baseAddress, pathInSite, project };
+  served.site = await filesOfPage(host, path);
+  const pathInSite = served.site.page.replace(/\/?[^/]*$/, "");
+  return { ...document, baseAddress: served.baseAddress, pathInSite, project };
 }
 
 export async function saveHtmlStudioEdit(

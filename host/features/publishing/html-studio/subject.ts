@@ -2,29 +2,31 @@ import { htmlStudioMembers } from "../../../../bridge/channels/html-studio.ts";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import type { Subject } from "../../../subject.ts";
+import * as pages from "../site/shown-page.ts";
 import { type EditedPage, isContinued } from "./documents.ts";
-import { latestVersionOf } from "./edited-copy.ts";
 import { openEditableCopy } from "./open-copy.ts";
 import * as operations from "./operations.ts";
-import { type ServedFolder, servedPrefix, serveHtmlStudioFile } from "./served-folder.ts";
+import { type ServedSite, servedPrefix, serveHtmlStudioFile } from "./served-site.ts";
 
 export interface HtmlStudioState {
-  /** The folder of the page that was read last; no other is served. */
-  htmlStudioFolder: ServedFolder | null;
+  /** Of the page that was read last; no other is served. */
+  htmlStudioSite: ServedSite | null;
   /** The file whose text the page's editor began with or was last saved to. */
   htmlStudioEdited: EditedPage | null;
   /** What has built the page that was read last. */
   htmlStudioProject: HtmlStudioProject | null;
 }
 
-export const htmlStudio: Subject<HtmlStudioState, typeof operations> = {
-  operations,
-  createState: () => ({ htmlStudioFolder: null, htmlStudioEdited: null, htmlStudioProject: null }),
+const allOperations = { ...operations, ...pages };
+
+export const htmlStudio: Subject<HtmlStudioState, typeof allOperations> = {
+  operations: allOperations,
+  createState: () => ({ htmlStudioSite: null, htmlStudioEdited: null, htmlStudioProject: null }),
   serve: { [servedPrefix]: serveHtmlStudioFile },
   answer: (door, host) =>
     door.answer(htmlStudioMembers, {
       pickHtmlStudioSource: () => host.pickHtmlStudioSource(),
-      findLatestHtmlVersion: async ({ sourceHtmlPath }) => latestVersionOf(sourceHtmlPath),
+      findLatestHtmlVersion: async ({ sourceHtmlPath }) => host.shownPageOf(sourceHtmlPath),
       readHtmlStudioPreview: (request) => host.readHtmlStudioPreview(request),
       isHtmlStudioPageCurrent: ({ sourceHtmlPath }) => isContinued(sourceHtmlPath, host.htmlStudioEdited),
       saveHtmlStudioEdit: (request) => host.saveHtmlStudioEdit(request),

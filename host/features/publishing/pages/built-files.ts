@@ -1,7 +1,7 @@
 // What in the folder of a site comes from its build, as opposed to what somebody keeps there.
 import { sep } from "node:path";
-import { isEditedCopy } from "../html-studio/edited-copy.ts";
-import { ownFolders } from "./site-files.ts";
+import { isEditedCopy } from "../site/edited-copy.ts";
+import { ownFolders } from "../site/own-folders.ts";
 
 const pageOrScript = /\.(?:html|m?js|css)(?:\.map)?$/i;
 /** The names that frameworks give to the data of pages, feeds and searches. Their own names begin with "_". */

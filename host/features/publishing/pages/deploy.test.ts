@@ -6,6 +6,7 @@ import { createBareHostileProject, noHarm } from "../../../../dev/hostile-projec
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import { authorizationRequirement } from "../../../../shared/publishing/runs.ts";
 import { folderWith } from "../../../test-folder.fixture.ts";
+import { serveHtmlStudioFile } from "../html-studio/served-site.ts";
 import { startPublishingHost } from "../publishing.fixture.ts";
 import type { DeployHooks } from "./deploy.ts";
 import { createFreshCloudflarePagesProjectName } from "./deploy-texts.ts";
@@ -43,15 +44,17 @@ async function start() {
 
 test("a page is published alone, in its stages, and the record holds no token", async () => {
   const { host, publish } = await start();
-  const folder = folderWith({ "PAGE.HTM": "<h1>你好</h1>", "notes.txt": "private" });
+  const html = '<h1>你好</h1><script src="node_modules/a.js"></script>';
+  const folder = folderWith({ "PAGE.HTM": html, "node_modules/a.js": "", "notes.txt": "private" });
   const onProgress = vi.fn();
   const result = await publish("html-file", join(folder, "PAGE.HTM"), { onProgress });
   expect(result).toMatchObject({
     paths: ["/index.html"],
+    withheld: ["node_modules/a.js"],
     smokeStatus: "HTTP 200",
     projectName: expect.stringMatching(/^my-site-/),
   });
-  expect(await (await fetch(result.url)).text()).toBe("<h1>你好</h1>");
+  expect(await (await fetch(result.url)).text()).toBe(html);
   expect([...new Set(onProgress.mock.calls.map(([{ stage }]) => stage))]).toEqual([
     "preparing",
     "uploading",
@@ -95,6 +98,111 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html"]);
   expect(hostile.harm([...site.values()].map(({ bytes }) => String(bytes)))).toEqual(noHarm);
   await expect(publish("html-file", join(hostile.workspace, "linked.html"))).rejects.toThrow("leads out of its folder");
+});
+
+const page = (...used: string[]) => `<!doctype html><h1>Tea</h1>${used.join("")}`;
+const styles = (path: string) => `<link rel="stylesheet" href="${path}">`;
+const privateFiles = {
+  "index.html": page(),
+  "finance/salaries.csv": "private",
+  "finance/q1.html": "private",
+  "other/app.js": "private",
+};
+
+test.each<{ name: string; opened: string; used: string[]; files: Record<string, string> }>([
+  {
+    name: "a page that uses files of other folders",
+    opened: "pages/tea.html",
+    used: ["css/all.css", "img/bg.png", "img/leaf 1.png"],
+    files: {
+      "pages/tea.html": page(
+        styles("../css/all.css"),
+        '<img src="../img/leaf%201.png"><a href="../index.html">Home</a>',
+      ),
+      "css/all.css": "h1 { background: url(../img/bg.png) }",
+      "img/bg.png": "bg",
+      "img/leaf 1.png": "leaf",
+      "img/private.png": "private",
+    },
+  },
+  {
+    name: "a plain site",
+    opened: "site/index.html",
+    used: [
+      "about.html",
+      "about/us/index.html",
+      "css/all.css",
+      "img/frame-1.png",
+      "img/frame-2.png",
+      "js/app.js",
+      "js/lib.js",
+      "menu.pdf",
+      "us.png",
+    ],
+    files: {
+      "site/index.html": page(
+        styles("/css/all.css"),
+        '<a href="about.html"></a><a href=menu.pdf></a><script type="module" src="js/app.js"></script>',
+      ),
+      "site/about.html": page('<a href="./about/us/"></a><a href="/">Home</a>'),
+      "site/about/us/index.html": page('<img data-src="../../us.png">'),
+      "site/css/all.css": "",
+      "site/js/app.js":
+        'import { load } from "./lib.js"; for (const n of [1, 2]) load("img/frame-" + n + ".png"); const type = "image/png";',
+      "site/js/lib.js": "",
+      "site/img/frame-1.png": "1",
+      "site/img/frame-2.png": "2",
+      "site/img/private.png": "private",
+      "site/menu.pdf": "menu",
+      "site/us.png": "us",
+      "site/notes.md": "private",
+    },
+  },
+  {
+    name: "a built project",
+    opened: "app/dist/index.html",
+    used: ["about.html", "assets/Late-x1.js", "assets/main-x1.js"],
+    files: {
+      "app/package.json": '{"scripts":{"build":"vite build"}}',
+      "app/index.html": "private",
+      "app/src/main.js": "private",
+      "app/dist/index.html": page('<script src="/assets/main-x1.js"></script>'),
+      "app/dist/about.html": page(),
+      "app/dist/assets/main-x1.js": "load(names[0])",
+      "app/dist/assets/Late-x1.js": "late",
+    },
+  },
+])("what HTML Studio shows of $name is what is published", async ({ opened, used, files }) => {
+  const { host, publish } = await start();
+  const root = folderWith({ ...privateFiles, ...files });
+  await host.selectWorkspace(root);
+  const original = join(root, opened);
+  const { html } = await host.readHtmlStudioPreview({ sourceHtmlPath: original });
+  const edited = html.replace("Tea", "Green tea");
+  const { editableHtmlPath } = await host.saveHtmlStudioEdit({ sourceHtmlPath: original, html: edited });
+  // Whoever has touched the original since has not changed what the studio shows.
+  const later = new Date(Date.now() + 60_000);
+  utimesSync(original, later, later);
+
+  for (const [shown, content] of [
+    [editableHtmlPath, edited],
+    [original, html],
+  ] as const) {
+    const { baseAddress, pathInSite } = await host.readHtmlStudioPreview({ sourceHtmlPath: shown });
+    const { site, url, withheld } = await publish("html-file", shown);
+    const start = String(site.get("/index.html")?.bytes);
+    const place = /url=([^"]+)/.exec(start)?.[1] ?? "index.html";
+    expect([String(site.get(`/${place}`)?.bytes), withheld]).toEqual([content, []]);
+    expect((await fetch(url)).status).toBe(200);
+    expect(place.replace(/\/?[^/]*$/, "")).toBe(pathInSite);
+    const others = [...site].filter(([path]) => path !== `/${place}` && path !== "/index.html");
+    expect(others.map(([path]) => path.slice(1)).sort()).toEqual(used);
+    const isShown = (path: string) => path !== place && !path.endsWith(".pdf");
+    for (const path of [...host.htmlStudioSite!.site!.files.keys()].filter(isShown)) {
+      const answer = await serveHtmlStudioFile(host, new Request(baseAddress + encodeURI(path)));
+      expect(await answer.text(), path).toBe(String(site.get(`/${path}`)?.bytes));
+    }
+  }
 });
 
 test("a site goes out with its edited pages in place of the old ones, unless those were changed later", async () => {

@@ -10,6 +10,8 @@ import {
 } from "../../../../shared/publishing/runs.ts";
 import { projectOfPage } from "../html-studio/built-project.ts";
 import { reachableAddress } from "../settings.ts";
+import { WORKING_FOLDER } from "../site/own-folders.ts";
+import type { Site } from "../site/page-site.ts";
 import type { NotedDeploy } from "../unfinished/operations.ts";
 import { findSiteAddress, readUploadCount, showsAuthorizationFailure } from "../wrangler/read-output.ts";
 import { type CommandResult, complaintOf, outputOf, WRANGLER_STATUS_TIMEOUT_MS } from "../wrangler/run-command.ts";
@@ -24,7 +26,7 @@ import {
 import { earlierAddressOf } from "./earlier-address.ts";
 import { assertDeployable, normalizePagesSource } from "./inspect-source.ts";
 import { prepareCloudflarePagesPublicDirectory } from "./prepare-source.ts";
-import { type FindSiteFile, WORKING_FOLDER, withSiteFolder } from "./site-files.ts";
+import { type FindSiteFile, pageAddress, withSiteFolder } from "./site-files.ts";
 
 const PROBE_TIMEOUT_MS = 10_000;
 const ANSWERS = "HTTP 200";
@@ -38,6 +40,7 @@ interface HostServices {
   /** Of the failures. */
   language: Language;
   findFile: FindSiteFile;
+  siteOfPage(page: string): Promise<Site>;
   /** Asks about files that may hold a key. */
   mayPublish(doubtful: string[]): Promise<boolean>;
   noteDeploy(source: CloudflarePublishSource, freshName: string, unfinishedId?: string): NotedDeploy;
@@ -86,35 +89,34 @@ async function deployNoted(
   source: CloudflarePublishSource,
   workspacePath: string | null,
   note: NotedDeploy,
-  { findFile, mayPublish, ...hooks }: DeployHooks & Pick<HostServices, "language" | "findFile" | "mayPublish">,
+  { findFile, siteOfPage, mayPublish, ...hooks }: DeployHooks & Omit<HostServices, "noteDeploy" | "inTurnOfProject">,
 ): Promise<PagesDeployResult> {
   const { projectName } = note;
   const cwd = await createWorkingFolder(source, workspacePath, projectName);
   note.add({ workingFolder: cwd });
 
   hooks.onProgress?.({ stage: "preparing" });
-  const { buildOutput, ...prepared } = await prepareCloudflarePagesPublicDirectory(source, cwd, {
-    findFile,
+  const { buildOutput, site, ...prepared } = await prepareCloudflarePagesPublicDirectory(source, cwd, {
+    siteOfPage,
     signal: wrangler.signal,
     keepIn: note.folder,
     noteTraces: note.add,
   });
-  const { steps, withheld } = await withSiteFolder(
-    prepared.publicDirectory,
-    findFile,
-    async (site, withheld, doubtful) => {
-      if (doubtful.length > 0 && !(await mayPublish(doubtful))) throw new Error(RUN_STOPPED);
-      return { steps: await uploadSite(wrangler, { site, note, cwd }, hooks), withheld };
-    },
-    (siteCopy) => note.add({ siteCopy }),
-  );
+  const copy = site.isWholeFolder
+    ? { path: join(note.folder, `site-${projectName}`), stays: false }
+    : { path: prepared.publicDirectory, stays: true };
+  if (!copy.stays) note.add({ siteCopy: copy.path });
+  const { steps, withheld } = await withSiteFolder(site, findFile, copy, async (withheld, doubtful) => {
+    if (doubtful.length > 0 && !(await mayPublish(doubtful))) throw new Error(RUN_STOPPED);
+    return { steps: await uploadSite(wrangler, { folder: copy.path, note, cwd }, hooks), withheld };
+  });
 
   hooks.onProgress?.({ stage: "locating" });
   const output = [buildOutput, ...Object.values(steps).flatMap(({ stdout, stderr }) => [stdout, stderr])]
     .filter(Boolean)
     .join("\n");
-  const url = reachableAddress(wrangler.settings, findSiteAddress(output, projectName));
-  const earlierUrl = await earlierAddressOf({ ...source, ...prepared }, cwd);
+  const url = pageAddress(site, reachableAddress(wrangler.settings, findSiteAddress(output, projectName)));
+  const earlierUrl = await earlierAddressOf({ ...source, ...prepared }, dirname(cwd), projectName);
   const result = {
     projectName,
     sourceKind: source.kind,
@@ -133,12 +135,18 @@ async function deployNoted(
   return result;
 }
 
+/** In it, each deploy has a folder with its record. */
+export const recordsFolderOf = (
+  { kind, sourcePath }: Pick<CloudflarePublishSource, "kind" | "sourcePath">,
+  workspacePath: string | null,
+): string => join(workspacePath?.trim() || (kind === "html-file" ? dirname(sourcePath) : sourcePath), WORKING_FOLDER);
+
 async function createWorkingFolder(
-  { kind, sourcePath }: CloudflarePublishSource,
+  source: CloudflarePublishSource,
   workspacePath: string | null,
   projectName: string,
 ): Promise<string> {
-  const root = join(workspacePath?.trim() || (kind === "html-file" ? dirname(sourcePath) : sourcePath), WORKING_FOLDER);
+  const root = recordsFolderOf(source, workspacePath);
   // A project could lead the record and the copied page anywhere with a link of this name.
   if ((await lstat(root).catch(() => null))?.isSymbolicLink()) throw new Error(`The working folder is a link: ${root}`);
   await mkdir(join(root, projectName), { recursive: true });
@@ -147,7 +155,7 @@ async function createWorkingFolder(
 
 async function uploadSite(
   wrangler: Wrangler,
-  { site, note, cwd }: { site: string; note: NotedDeploy; cwd: string },
+  { folder, note, cwd }: { folder: string; note: NotedDeploy; cwd: string },
   { onProgress, onDeployOutputLine, language }: DeployHooks & Pick<HostServices, "language">,
 ): Promise<Record<"auth" | "create" | "deploy", CommandResult>> {
   const { projectName } = note;
@@ -167,7 +175,7 @@ async function uploadSite(
   }
 
   // Bundling would take in whatever file on this machine the site's worker imports.
-  const upload = ["pages", "deploy", site, "--project-name", projectName, "--no-bundle"];
+  const upload = ["pages", "deploy", folder, "--project-name", projectName, "--no-bundle"];
   const deploy = await runWranglerCommand(wrangler, upload, {
     cwd,
     onStdoutLine(line) {

@@ -1,6 +1,6 @@
 import { open, readdir } from "node:fs/promises";
-import { dirname, join } from "node:path";
-import { editedCopyOf } from "../html-studio/edited-copy.ts";
+import { join } from "node:path";
+import { editedCopyOf } from "../site/edited-copy.ts";
 import { DEPLOYMENT_RECORD } from "./deploy-texts.ts";
 
 /** Its first lines say what was published where. */
@@ -17,12 +17,16 @@ interface Published {
 /** A page goes on as its edited copy, and a project can be published by itself or as the folder that it has built. */
 const namesOf = ({ sourcePath, publicDirectory }: Published) => [sourcePath, editedCopyOf(sourcePath), publicDirectory];
 
-/** Where the same page or site was published the last time before, as the records beside this deploy's folder say. */
-export async function earlierAddressOf(published: Published, workingFolder: string): Promise<string | null> {
-  const records = dirname(workingFolder);
-  const names = (await readdir(records)).toSorted((one, other) => madeAt(other) - madeAt(one));
-  for (const folder of names.map((name) => join(records, name)).filter((folder) => folder !== workingFolder)) {
-    const record = await readStart(join(folder, DEPLOYMENT_RECORD)).catch(() => "");
+/** Where the same page or site was published the last time, as the records say. `present` is the project of this time. */
+export async function earlierAddressOf(
+  published: Published,
+  records: string,
+  present?: string,
+): Promise<string | null> {
+  // Nothing was published yet.
+  const names = await readdir(records).catch(() => []);
+  for (const name of names.filter((name) => name !== present).toSorted((one, other) => madeAt(other) - madeAt(one))) {
+    const record = await readStart(join(records, name, DEPLOYMENT_RECORD)).catch(() => "");
     const lineOf = (name: string) => new RegExp(`^- ${name}: (.+)$`, "m").exec(record)?.[1] ?? "";
     const earlier = namesOf({ sourcePath: lineOf("Source path"), publicDirectory: lineOf("Public directory") });
     const address = lineOf("URL");

@@ -4,8 +4,8 @@ import { mkdtemp, readFile, readlink, rm, stat, utimes } from "node:fs/promises"
 import { dirname, join, relative, sep } from "node:path";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
 import { isFullDisk } from "../../../core/storage/storage-failure.ts";
-import { isEditedCopy } from "../html-studio/edited-copy.ts";
 import { requireProject } from "../html-studio/source-file.ts";
+import { isEditedCopy } from "../site/edited-copy.ts";
 import type { BuildTraces } from "../unfinished/run-notes.ts";
 import type { CommandResult } from "../wrangler/run-command.ts";
 import { builtFileTest } from "./built-files.ts";

@@ -1,17 +1,22 @@
+import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
 import {
   authorizationRequirement,
   otherAccount,
   type PagesDeployAnswer,
   type PagesDeployRequest,
+  type SourcePreview,
 } from "../../../../shared/publishing/runs.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { inTurnOfProject, whilePublishing } from "../runs.ts";
+import { siteOfFolder, siteOfPage } from "../site/page-site.ts";
 import { readWranglerStatus, unauthorized } from "../wrangler/read-status.ts";
 import { CloudflareAuthorizationRequiredError } from "../wrangler/run-wrangler.ts";
 import { askAboutKeys } from "./ask-about-keys.ts";
-import { type DeployHooks, deployCloudflarePagesSite } from "./deploy.ts";
+import { type DeployHooks, deployCloudflarePagesSite, recordsFolderOf } from "./deploy.ts";
+import { earlierAddressOf } from "./earlier-address.ts";
+import { outputDirectoryOf } from "./node-project.ts";
 
 /** A missing authorization is an answer, not a failure: the page offers to authorize. */
 export function deployCloudflarePages(
@@ -35,6 +40,7 @@ export function deployCloudflarePages(
           ...hooks,
           language: host.preferences.language,
           findFile,
+          siteOfPage: (page) => siteOfPage(host, page),
           mayPublish: (doubtful) => askAboutKeys(host, doubtful, signal),
           noteDeploy: host.noteDeploy,
           inTurnOfProject: (project, work) => inTurnOfProject(host, project, signal, work),
@@ -56,6 +62,21 @@ export function deployCloudflarePages(
     const { authStatus } = host.applyCloudflareConnectorSnapshot(await connector.check());
     return authStatus === "authorized" ? deploy(signal) : answer;
   });
+}
+
+export async function previewCloudflarePagesSource(
+  host: CorvantaBackendHost,
+  { kind, sourcePath }: CloudflarePublishSource,
+): Promise<SourcePreview> {
+  const isPage = kind === "html-file";
+  const site =
+    kind === "node-project" ? null : await (isPage ? siteOfPage(host, sourcePath) : siteOfFolder(sourcePath));
+  const publicDirectory = site?.isWholeFolder ? site.folder : outputDirectoryOf(sourcePath);
+  const records = recordsFolderOf({ kind, sourcePath }, host.activeProject.path || null);
+  return {
+    files: [...(site?.files.keys() ?? [])],
+    lastUrl: await earlierAddressOf({ sourcePath, publicDirectory }, records),
+  };
 }
 
 export function pickCloudflarePagesProjectFolder(host: CorvantaBackendHost): Promise<string | null> {

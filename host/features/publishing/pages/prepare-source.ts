@@ -1,13 +1,15 @@
-import { copyFile, mkdir, readdir } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
+import { type Site, siteOfFolder } from "../site/page-site.ts";
 import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { assertDeployable } from "./inspect-source.ts";
 import type { BuildWatch } from "./last-build.ts";
 import { buildCommandOf, isFile, outputDirectoryOf, runNodeProjectBuild } from "./node-project.ts";
-import type { FindSiteFile } from "./site-files.ts";
 
-export interface PreparedFolder {
+export interface PreparedSite {
+  site: Site;
+  /** Where the published files can be found later. */
   publicDirectory: string;
   sourceHtmlPath: string | null;
   buildCommand: string | null;
@@ -24,23 +26,25 @@ const unbuilt = { sourceHtmlPath: null, buildCommand: null, buildOutputDirectory
 export async function prepareCloudflarePagesPublicDirectory(
   source: CloudflarePublishSource,
   deployRoot: string,
-  { findFile, ...building }: { findFile: FindSiteFile } & Building,
-): Promise<PreparedFolder> {
+  { siteOfPage, ...building }: { siteOfPage(page: string): Promise<Site> } & Building,
+): Promise<PreparedSite> {
   assertDeployable(source);
   const { kind, sourcePath } = source;
   if (kind === "built-static-directory")
-    return { ...unbuilt, publicDirectory: sourcePath, buildOutputDirectory: sourcePath };
+    return {
+      ...unbuilt,
+      site: await siteOfFolder(sourcePath),
+      publicDirectory: sourcePath,
+      buildOutputDirectory: sourcePath,
+    };
   if (kind !== "html-file") return buildProject(source, building);
 
-  const realPath = findFile(dirname(sourcePath), sourcePath);
-  if (!realPath) throw new Error(`This file is protected, or is a link that leads out of its folder: ${sourcePath}`);
-  const publicDirectory = join(deployRoot, "public");
-  await mkdir(publicDirectory, { recursive: true });
-  await copyFile(realPath, join(publicDirectory, "index.html"));
-  return { ...unbuilt, publicDirectory, sourceHtmlPath: sourcePath };
+  const site = await siteOfPage(sourcePath);
+  const publicDirectory = site.isWholeFolder ? site.folder : join(deployRoot, "public");
+  return { ...unbuilt, site, publicDirectory, sourceHtmlPath: sourcePath };
 }
 
-async function buildProject(source: CloudflarePublishSource, building: Building): Promise<PreparedFolder> {
+async function buildProject(source: CloudflarePublishSource, building: Building): Promise<PreparedSite> {
   const project = source.sourcePath;
   const buildCommand = buildCommandOf(project);
   const lastOutput = outputDirectoryOf(project, source.outputDirectory);
@@ -56,6 +60,7 @@ async function buildProject(source: CloudflarePublishSource, building: Building)
   }
   return {
     ...unbuilt,
+    site: await siteOfFolder(output),
     publicDirectory: output,
     buildOutputDirectory: output,
     buildCommand,

@@ -1,73 +1,71 @@
 // Wrangler uploads nearly all that lies in a folder, and follows links. This keeps what isn't the site on the machine.
 import { constants } from "node:fs";
-import { copyFile, mkdir, mkdtemp, readdir, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
+import { copyFile, mkdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
-import { editedCopyOf, isEditedCopy, latestVersionOf } from "../html-studio/edited-copy.ts";
-
-export const WORKING_FOLDER = ".quenvara-cloudflare-pages";
+import { skippedByWrangler } from "../site/own-folders.ts";
+import type { Site } from "../site/page-site.ts";
+import { linkFile } from "./folder-entries.ts";
 
 /** Returns the real path of a regular file that lies in the folder and that no file rule guards. */
 export type FindSiteFile = (folder: string, path: string) => string | undefined;
 
-const skippedByWrangler = new Set(["node_modules", ".git", ".DS_Store"]);
-/** They hold local paths, the account's address, and earlier copies of pages. */
-export const ownFolders = new Set([WORKING_FOLDER, ".html-studio", ".wrangler"]);
+/** What an address without a path shows. */
+const START = "index.html";
 
-/**
- * Hands `publish` the folder itself if all of it belongs to the site, else a temporary copy of what does. A page that was
- * edited goes out as it is now, without its copies beside it. `doubtful` are the files in it that may hold a key.
- */
+interface SiteCopy {
+  path: string;
+  /** Otherwise it lasts as long as `publish`. */
+  stays: boolean;
+}
+
+/** Hands `publish` a copy of the site, without what may be secret. `doubtful` are the files in it that may hold a key. */
 export async function withSiteFolder<Result>(
-  folder: string,
+  { folder, files, page }: Site,
   findFile: FindSiteFile,
-  publish: (site: string, withheld: string[], doubtful: string[]) => Promise<Result>,
-  onCopy: (copy: string) => void = () => {},
+  copy: SiteCopy,
+  publish: (withheld: string[], doubtful: string[]) => Promise<Result>,
 ): Promise<Result> {
-  const entries = await listEntries(folder, "");
-  const copies = new Set(entries.map(({ path }) => editedCopyOf(path)));
-  const isCopy = (path: string) => isEditedCopy(path) && copies.has(path.replace(/-earlier(?:-\d+)?\.html$/, ".html"));
-  const files = await mapInSlices(
-    entries.filter(({ name, path }) => !ownFolders.has(name) && !isCopy(path)),
-    async ({ path }) => {
-      const realPath = isSecretPath(path) ? undefined : findFile(folder, latestVersionOf(join(folder, path)));
-      const secret = realPath ? await secretIn(realPath) : null;
-      return { path, realPath: secret === "private-key" ? undefined : realPath, secret };
-    },
-  );
-  const withheld = files.filter(({ realPath }) => !realPath).map(({ path }) => path);
-  const doubtful = files.filter(({ secret }) => secret === "access-key").map(({ path }) => path);
-  if (withheld.includes("index.html")) {
+  const checked = await mapInSlices(files, async ([path, file]) => {
+    const staysHere = isSecretPath(path) || path.split("/").some((name) => skippedByWrangler.has(name));
+    const realPath = staysHere ? undefined : findFile(folder, file);
+    const secret = realPath ? await secretIn(realPath) : null;
+    return { path, realPath: secret === "private-key" ? undefined : realPath, secret };
+  });
+  const withheld = checked.filter(({ realPath }) => !realPath).map(({ path }) => path);
+  const doubtful = checked.filter(({ secret }) => secret === "access-key").map(({ path }) => path);
+  if (withheld.includes(page)) {
     throw new Error(
-      `This file is protected, holds a private key, or is a link that leads out of its folder: ${join(folder, "index.html")}`,
+      `This file is protected, holds a private key, or is a link that leads out of its folder: ${files.get(page)}`,
     );
   }
-  if (withheld.length === 0 && files.length === entries.length) return publish(folder, withheld, doubtful);
-
-  const copy = await mkdtemp(join(tmpdir(), "corvanta-site-"));
-  onCopy(copy);
+  // On the same disk a link takes no room.
+  const placeFile = copy.stays
+    ? (from: string, to: string) => copyFile(from, to, constants.COPYFILE_FICLONE)
+    : linkFile;
+  const placeOf = (path: string) => join(copy.path, path);
+  await rm(copy.path, { recursive: true, force: true });
   try {
-    for (const { path, realPath } of files) {
+    for (const { path, realPath } of checked) {
       if (!realPath) continue;
-      await mkdir(dirname(join(copy, path)), { recursive: true });
-      await copyFile(realPath, join(copy, path), constants.COPYFILE_FICLONE);
+      await mkdir(dirname(placeOf(path)), { recursive: true });
+      await placeFile(realPath, placeOf(path));
     }
-    return await publish(copy, withheld, doubtful);
+    if (!files.has(START) && page.includes("/"))
+      await writeFile(
+        placeOf(START),
+        `<!doctype html><meta http-equiv="refresh" content="0; url=${addressPath(page)}">`,
+      );
+    else if (!files.has(START)) await rename(placeOf(page), placeOf(START));
+    return await publish(withheld, doubtful);
   } finally {
-    await rm(copy, { recursive: true, force: true });
+    if (!copy.stays) await rm(copy.path, { recursive: true, force: true });
   }
 }
 
-/** Files and links, and our own folders as one entry each. */
-async function listEntries(root: string, folder: string): Promise<{ name: string; path: string }[]> {
-  const found = [];
-  for (const entry of await readdir(join(root, folder), { withFileTypes: true })) {
-    const { name } = entry;
-    const path = join(folder, name);
-    if (skippedByWrangler.has(name)) continue;
-    found.push(entry.isDirectory() && !ownFolders.has(name) ? await listEntries(root, path) : { name, path });
-  }
-  return found.flat();
-}
+const addressPath = (path: string) => path.split("/").map(encodeURIComponent).join("/");
+
+/** The page's own address, if the site has another first page. */
+export const pageAddress = ({ files, page }: Site, siteAddress: string): string =>
+  files.has(START) && page !== START ? `${siteAddress}/${addressPath(page)}` : siteAddress;

@@ -21,9 +21,19 @@ function sourceAt(path: string, kind: SourceKind, origin: CloudflarePublishSourc
 export function setSource(bench: Workbench, given: CloudflarePublishSource | string): void {
   if (!bench.isDeploying) {
     const source = typeof given === "string" ? sourceAt(given, "html-file", "artifact-card") : given;
-    bench.change({ source, deploy: null, deployed: null });
+    bench.change({ source, preview: null, deploy: null, deployed: null });
+    void readSource(bench);
   }
   bench.say("deploy", bench.isDeploying ? notice("stillDeploying", "error") : null);
+}
+
+/** Which files would be published, and where they were before. */
+export async function readSource(bench: Workbench): Promise<void> {
+  const { source } = bench;
+  if (!source) return;
+  // A deploy says what is wrong with it.
+  const preview = await bench.page.api.cfPreviewSource(source).catch(() => null);
+  if (source === bench.source) bench.change({ preview });
 }
 
 export function runPickSource(bench: Workbench, kind: SourceKind): Promise<void> {

@@ -6,16 +6,28 @@ import { deployStages, type PagesDeployResult } from "../../../../shared/publish
 import { tagList } from "../../../controls/content/badges.ts";
 import { icon } from "../../../controls/icon.ts";
 import { runDeployPages, runPickSource } from "./deploy-flow.ts";
-import { button, copyButton, externalLink, heading, noticeLine, practiceNote, withheldNote } from "./parts.ts";
+import {
+  button,
+  copyButton,
+  disclosure,
+  externalLink,
+  heading,
+  noticeLine,
+  practiceNote,
+  withheldNote,
+} from "./parts.ts";
 import { runBadge, runProgress } from "./run-progress.ts";
 import { t } from "./texts.ts";
 import type { Workbench } from "./workbench.ts";
+
+const SHOWN_FILES = 500;
 
 const kinds = ["html-file", "node-project", "built-static-directory"] as const;
 const icons = { "html-file": "file-type-html", "node-project": "package", "built-static-directory": "folder" };
 
 export function pagesTab(bench: Workbench): TemplateResult {
-  const { source, isDeploying, deployed, busy } = bench;
+  const { source, preview, isDeploying, deployed, busy } = bench;
+  const lastUrl = bench.deploy ? null : preview?.lastUrl;
   return html`<section class="cloudflare-stack">
       ${heading("deploy", "deploy.line")}
       <div class="cloudflare-sources" role="group" aria-label=${t("sources")}>
@@ -37,7 +49,9 @@ export function pagesTab(bench: Workbench): TemplateResult {
     </section>
     <section class="cloudflare-stack">
       ${heading("thisDeploy", "thisDeploy.line", runBadge(bench, "deploy"))} ${sourceCard(source)}
-      ${runProgress(bench, "deploy", deployStages)} ${deployed ? deployResult(bench, deployed) : nothing}
+      ${preview?.files.length ? disclosure(t("files", { count: preview.files.length }), fileList(preview.files)) : nothing}
+      ${runProgress(bench, "deploy", deployStages, lastUrl ? "publishedBefore" : undefined)}
+      ${lastUrl ? addressLine(bench, lastUrl) : nothing} ${deployed ? deployResult(bench, deployed) : nothing}
       ${noticeLine("status", bench.notices.deploy)}
     </section>`;
 }
@@ -65,13 +79,19 @@ function sourceCard(source: CloudflarePublishSource | null): TemplateResult {
   </div>`;
 }
 
+const fileList = (files: readonly string[]) =>
+  html`<ul>${files.slice(0, SHOWN_FILES).map((name) => html`<li>${name}</li>`)}${files.length > SHOWN_FILES ? html`<li>…</li>` : nothing}</ul>`;
+
+const addressLine = (bench: Workbench, url: string) =>
+  html`<div id="cloudflare-deploy-result" class="cloudflare-address">${externalLink(bench, url)}${copyButton(url, "copyLink")}</div>
+    ${practiceNote(url)}`;
+
 function deployResult(
   bench: Workbench,
   { url, earlierUrl, projectName, withheld, smokeStatus }: PagesDeployResult,
 ): TemplateResult {
   const domainsPage = settings.cloudflare.customDomainsPage.replace("{project}", projectName);
-  return html`<div id="cloudflare-deploy-result" class="cloudflare-address">${externalLink(bench, url)}${copyButton(url, "copyLink")}</div>
-    ${practiceNote(url)}
+  return html`${addressLine(bench, url)}
     ${earlierUrl ? html`<p class="cloudflare-warning">${t("earlierUrl")} ${externalLink(bench, earlierUrl)}</p>` : nothing}
     ${withheldNote(withheld)}
     <div>

@@ -25,6 +25,7 @@ function show(requests: Partial<Services["api"]>) {
     cfCheckStatus: async () => config,
     cfListUnfinished: async () => [],
     cfLastRuns: async () => ({}),
+    cfPreviewSource: async () => ({ files: [], lastUrl: null }),
     onCfRuntimeInstalling() {},
     ...requests,
   };
@@ -50,6 +51,15 @@ test("a deploy keeps its source, and a lost authorization opens the gate only ov
   panel.show?.();
   await press("发布到 Pages");
   await expect.poll(() => openGate.mock.calls[0]?.[0]).toMatchObject({ source: "cloudflare.publish" });
+});
+
+test("a source is shown with the files that would go out, and with its last address", async () => {
+  const cfPreviewSource = async () => ({ files: ["index.html", "img/leaf.png"], lastUrl: "https://tea.pages.dev" });
+  const { panel } = show({ cfPreviewSource });
+  panel.publish("/site/tea.html");
+  await page.getByText("将发布的文件：2 个").click();
+  await says("img/leaf.png");
+  await says("https://tea.pages.dev");
 });
 
 test("a deploy that a reload of the window has left to itself is shown, and so is its result", async () => {

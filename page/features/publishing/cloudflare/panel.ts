@@ -7,7 +7,7 @@ import type { Panel } from "../../panel.ts";
 import { authorizationStrip, guidedSteps } from "./authorization.ts";
 import { bucketTab } from "./bucket-tab.ts";
 import { readConfig, readUnfinished, runSaveConfig } from "./configuration.ts";
-import { setSource } from "./deploy-flow.ts";
+import { readSource, setSource } from "./deploy-flow.ts";
 import { pagesTab } from "./pages-tab.ts";
 import { button, noticeLine } from "./parts.ts";
 import { resumeRuns } from "./resume-runs.ts";
@@ -32,6 +32,7 @@ export function mount(root: HTMLElement, page: Services): CloudflarePanel {
       bench.notices.workers = null;
       bench.change({ isShown: true, tab: "html" });
       void readConfig(bench);
+      void readSource(bench);
       readUnfinished(bench).catch((error) => console.warn("Unfinished runs can't be read.", error));
     },
     hide() {

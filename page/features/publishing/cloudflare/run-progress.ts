@@ -40,7 +40,8 @@ export async function followRun<Reported>(
   clearInterval(clock);
   run.state = isDone ? "done" : "failed";
   bench.render();
-  if (!bench.isShown) showToast(t(`${kind}Label.${run.state}`), isDone ? "positive" : "danger");
+  const address = kind === "deploy" && isDone ? bench.deployed?.url : "";
+  if (!bench.isShown) showToast(`${t(`${kind}Label.${run.state}`)} ${address}`.trim(), isDone ? "positive" : "danger");
 }
 
 export function runProgress(

@@ -115,8 +115,8 @@ export const t = defineTexts({
   "kind.node-project": { "zh-CN": "Node 项目", "en-US": "Node project" },
   "kind.built-static-directory": { "zh-CN": "静态网站", "en-US": "Built site" },
   "action.html-file": {
-    "zh-CN": "只发布这一个文件；它引用的本地图片和样式不会上传。",
-    "en-US": "Only this file is published, not the local pictures and styles that it refers to.",
+    "zh-CN": "发布这个页面和它用到的文件，任何拿到地址的人都能访问。",
+    "en-US": "The page is published with the files that it uses, for anybody who has the address.",
   },
   "action.node-project": {
     "zh-CN": "会在本机运行项目的安装和构建脚本，再发布生成的网站。",
@@ -126,6 +126,7 @@ export const t = defineTexts({
     "zh-CN": "发布整个目录，任何拿到地址的人都能访问。",
     "en-US": "The whole folder is published, for anybody who has the address.",
   },
+  files: { "zh-CN": "将发布的文件：{count} 个", "en-US": "Files to be published: {count}" },
   notHtml: { "zh-CN": "当前仅支持 .html / .htm 文件。", "en-US": "Only .html and .htm files are supported." },
   pickCancelled: { "zh-CN": "已取消选择。", "en-US": "Nothing was chosen." },
   pickCancelledKept: { "zh-CN": "已取消选择，保留当前来源。", "en-US": "Nothing was chosen. The source stays." },
@@ -147,6 +148,10 @@ export const t = defineTexts({
   "deploy.failed": { "zh-CN": "未完成", "en-US": "Not finished" },
   deployProgress: { "zh-CN": "部署进度", "en-US": "Deployment progress" },
   "deployLabel.idle": { "zh-CN": "等待部署", "en-US": "Not started" },
+  publishedBefore: {
+    "zh-CN": "之前发布到了这里。再次发布会得到一个新链接。",
+    "en-US": "Published here before. Publishing again makes a new link.",
+  },
   "deployLabel.done": {
     "zh-CN": "已收到 Cloudflare Pages URL。",
     "en-US": "The Cloudflare Pages address has arrived.",

@@ -7,6 +7,7 @@ import {
   type R2UploadProgress,
   type R2UploadResponse,
   RUN_STOPPED,
+  type SourcePreview,
   type UnfinishedRun,
 } from "../../../../shared/publishing/runs.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
@@ -54,6 +55,8 @@ export class Workbench {
   notices: Partial<Record<Place, Notice | null>> = {};
 
   source: CloudflarePublishSource | null = null;
+  /** Of the source, once it is known. */
+  preview: SourcePreview | null = null;
   deploy: Run<PagesDeployProgress> | null = null;
   deployed: PagesDeployResult | null = null;
 

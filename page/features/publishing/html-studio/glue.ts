@@ -6,7 +6,7 @@ export function startHtmlStudio(page: PageServices): void {
   joinConversation({
     async editHtmlArtifact(path) {
       const panel = await page.open("plugin-html-studio");
-      panel?.edit(path, await latestVersionOf(path));
+      panel?.edit(await latestVersionOf(path));
     },
   });
 }

@@ -56,7 +56,7 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
       const answer = Promise.withResolvers<void>();
       saves.push({ html, answer });
       await answer.promise;
-      const editableHtmlPath = sourceHtmlPath.replace(".html", "-edited.html");
+      const editableHtmlPath = sourceHtmlPath.replace(/(-edited)?\.html$/, "-edited.html");
       files[editableHtmlPath] = html;
       return { status: "saved", sourceHtmlPath, editableHtmlPath };
     },

@@ -1,6 +1,6 @@
 import { html, nothing, render } from "lit-html";
 import { displayNameForPath } from "../../../../shared/paths.ts";
-import { cloudflarePublishSourceForArtifact, parentDirectoryOf } from "../../../../shared/publishing/publish-source.ts";
+import { parentDirectoryOf } from "../../../../shared/publishing/publish-source.ts";
 import { PLUGIN_IDS } from "../../../../shared/skills/plugin-ids.ts";
 import { documentationForPlugin } from "../../../../shared/window/documentation-pages.ts";
 import { progressLine } from "../../../controls/content/progress.ts";
@@ -21,8 +21,8 @@ import { type ToolbarActions, toolbar } from "./toolbar.ts";
 import "./panel.css";
 
 export interface HtmlStudioPanel extends Panel {
-  /** Returns true if the file was taken. `shownPath` is its edited copy, if the user goes on with that. */
-  edit(path: string, shownPath?: string): boolean;
+  /** Returns true if the file was taken. */
+  edit(path: string): boolean;
 }
 
 type Services = Pick<PanelServices, "whileShown" | "reveal" | "back" | "close"> & { api: StudioApi };
@@ -42,14 +42,8 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
       const sourcePath = studio.activeSourcePath;
       const displayName = displayNameForPath(sourcePath);
       if (!studio.isValid) return studio.say("notHtmlToPublish");
-      // The start page of a built site goes out with the site.
-      const source = cloudflarePublishSourceForArtifact(studio.editSourcePath);
-      neighbours.publishArtifact(
-        source?.kind === "built-static-directory"
-          ? source
-          : { kind: "html-file", origin: "manual-picker", sourcePath, displayName },
-        "html-studio.publish",
-      );
+      const source = { kind: "html-file", origin: "manual-picker", sourcePath, displayName } as const;
+      neighbours.publishArtifact(source, "html-studio.publish");
     },
   };
   const reportUnsaved = createUnsavedReport(page.api, "html-studio");
@@ -89,7 +83,7 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
       void refresh(studio);
     },
     hide: closeMenu,
-    edit: (path, shownPath) => setSourcePath(studio, path, shownPath),
+    edit: (path) => setSourcePath(studio, path),
   };
 }
 

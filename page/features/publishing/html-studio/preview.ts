@@ -20,8 +20,8 @@ const withoutEditor = {
   contextPoint: null,
 } satisfies Partial<Studio>;
 
-/** Returns true if the file was taken. `shownPath` is its edited copy, if the user goes on with that. */
-export function setSourcePath(studio: Studio, sourcePath: string, shownPath = sourcePath.trim()): boolean {
+/** Returns true if the file was taken. */
+export function setSourcePath(studio: Studio, sourcePath: string): boolean {
   const path = sourcePath.trim();
   if (!isHtmlArtifactPath(path)) {
     studio.say("notHtml");
@@ -29,12 +29,11 @@ export function setSourcePath(studio: Studio, sourcePath: string, shownPath = so
   }
   // An artifact's card gets here even while the panel's own controls are disabled.
   if (studio.hasUnsavedChanges) {
-    const isShown = path === studio.activeSourcePath || path === studio.editSourcePath;
+    const isShown = path === studio.activeSourcePath;
     studio.say(isShown ? undefined : "saveFirst");
     return isShown;
   }
-  studio.activeSourcePath = shownPath;
-  studio.editSourcePath = path;
+  studio.activeSourcePath = path;
   studio.isWarned = false;
   studio.prefersProject = false;
   studio.lastSaved = null;

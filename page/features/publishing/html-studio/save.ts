@@ -18,7 +18,7 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
     if (studio.savesIntoProject) return await saveIntoProject(studio, page);
     const { last } = edits;
     const html = applySplices(page.source, splicesFor(page.numbered, edits.changes));
-    studio.lastSaved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.editSourcePath, html });
+    studio.lastSaved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.activeSourcePath, html });
     edits.noteSaved(last);
     const { editableHtmlPath, earlierHtmlPath, isOriginalChanged } = studio.lastSaved;
     studio.activeSourcePath = editableHtmlPath;

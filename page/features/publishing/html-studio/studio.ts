@@ -26,10 +26,8 @@ export class Studio {
   readonly api: StudioApi;
   readonly render: () => void;
   readonly frame = createSandboxedFrame(t("frame"));
-  /** The file in the preview; after a save, the saved sibling. */
+  /** The file in the preview; after a save, the edited copy. */
   activeSourcePath = "";
-  /** The page that the user chose. Every save is written beside it. */
-  editSourcePath = "";
   lastSaved: HtmlStudioSavedEdit | null = null;
   previewState: PreviewState = "empty";
   previewDevice: PreviewDevice = "desktop";

@@ -1,60 +1,41 @@
-// The pictures, styles and scripts of the previewed page's site. The page is foreign code: it may show these files, but
-// must not be able to read the folder.
+// The pictures, styles and scripts of the previewed page. The page is foreign code: it may show these files, but must not
+// be able to read them.
 import { randomUUID } from "node:crypto";
-import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { homedir } from "node:os";
-import { dirname, extname, join, relative } from "node:path";
-import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
+import { extname, relative } from "node:path";
 import { LOCAL_VIDEO_PREVIEW_SCHEME } from "../../../../shared/system/schemes.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
 import { webTypes } from "../../../core/http/web-types.ts";
-import { canonicalPath, isInside } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import type { Site } from "../site/page-site.ts";
 
 export const servedPrefix = `${LOCAL_VIDEO_PREVIEW_SCHEME}://html-studio/` as const;
 
-export interface ServedFolder {
+/** The site of the page that was read last. */
+export interface ServedSite {
   baseAddress: string;
-  realPath: string;
+  /** Null until it is known. */
+  site: Site | null;
 }
 
 const mostStyleBytes = 16 * 1024 * 1024;
 const mostBytes = 512 * 1024 * 1024;
 
-export const serveFolder = (folder: string): ServedFolder => ({
-  baseAddress: `${servedPrefix}${randomUUID()}/`,
-  realPath: canonicalPath(folder),
-});
-
-/** From the page's own folder outwards, short of the user's home. */
-export function foldersAround(pagePath: string, mostLevels = 5): string[] {
-  const folders = [dirname(pagePath)];
-  while (folders.length < mostLevels) folders.push(dirname(folders.at(-1)!));
-  return folders.filter((folder, index) => index === 0 || !isInside(homedir(), folder));
-}
-
-/**
- * The page's folder, or the highest one around it that has a start page: "about/index.html" uses "../site.css" too. The
- * start page of a project itself is only what its site is built from.
- */
-export function siteFolderOf(pagePath: string, project: Pick<HtmlStudioProject, "path"> | null): string {
-  const folders = foldersAround(pagePath).filter((folder) => !project || !isInside(project.path, folder));
-  return folders.findLast((folder) => existsSync(join(folder, "index.html"))) ?? dirname(pagePath);
-}
+export const newAddress = (): string => `${servedPrefix}${randomUUID()}/`;
 
 export function serveHtmlStudioFile(host: CorvantaBackendHost, request: Request): Response | Promise<Response> {
-  const folder = host.htmlStudioFolder;
-  if (!folder || !request.url.startsWith(folder.baseAddress)) return notFound();
+  const { baseAddress = "", site } = host.htmlStudioSite ?? {};
+  if (!site || !request.url.startsWith(baseAddress)) return notFound();
   // The panel asks for the folder itself to learn the address under which the browser reaches it.
-  if (request.url === folder.baseAddress) return new Response("", { headers: { "access-control-allow-origin": "*" } });
+  if (request.url === baseAddress) return new Response("", { headers: { "access-control-allow-origin": "*" } });
 
-  const path = decodedPath(request.url.slice(folder.baseAddress.length));
+  const path = decodedPath(request.url.slice(baseAddress.length));
+  const file = site.files.get(path);
   const type = webTypeOf(path);
-  if (!type) return notFound();
-  const { realPath, size } = host.findProjectFile(folder.realPath, path, mostBytes);
+  if (!file || !type) return notFound();
+  const { realPath, size } = host.findProjectFile(site.folder, file, mostBytes);
   // A link called "app.js" may lead to ".env".
-  if (!realPath || webTypeOf(relative(folder.realPath, realPath)) !== type) return notFound();
+  if (!realPath || webTypeOf(relative(site.folder, realPath)) !== type) return notFound();
 
   // Modules and fonts load only with this permission, which also lets a script read the file. The others name an origin
   // that no page has, since a checkout's interception allows the asking page when the header is missing.
