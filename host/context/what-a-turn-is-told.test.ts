@@ -68,6 +68,16 @@ test("all files of a thread are named to it, and none of the host's own", async 
   expect(state.match(/^- .*$/gm)).toEqual([...paths, "n.csv"].map((path) => `- ${join(thread.workspace, path)}`));
 });
 
+test("of a page that the user has edited, the model hears which version they see", async () => {
+  const thread = await startScriptedHost();
+  await thread.ask("A page", calling("write_file", { path: "tea.html", content: "<h1>Tea</h1>" }), { text: "Done." });
+  await thread.decide("approve");
+  const sourceHtmlPath = join(thread.workspace, "tea.html");
+  const { editableHtmlPath } = await thread.host.saveHtmlStudioEdit({ sourceHtmlPath, html: "<h1>Green tea</h1>" });
+  await thread.ask("Make it blue", { text: "Done." });
+  expect(JSON.stringify(thread.requests().at(-1)?.turns)).toContain(`sees ${editableHtmlPath} in its place`);
+});
+
 test("a command leaves no credential in its receipt, and its file is remembered after a restart", async () => {
   const thread = await startScriptedHost();
   const command = "echo OPENAI_API_KEY=sk-live-123 | tee out.csv";

@@ -14,7 +14,7 @@ export interface RecalledMemory {
   turnMessageId: string | null;
   facts: string[];
   artifacts: ContextDocument[];
-  /** What earlier turns of the thread made; the conversation itself tells of this one. */
+  /** What earlier turns of the thread made, in words for the model; the conversation itself tells of this one. */
   producedFiles: string[];
 }
 
@@ -76,5 +76,11 @@ function filesOfThread(host: CorvantaBackendHost, sessionId: string, workspacePa
     .flatMap(({ artifactRefs }) => artifactRefs.filter(({ requiredForFollowUp }) => requiredForFollowUp))
     .map(({ path }) => path)
     .filter((path) => !isInside(path, sessionEventRoot(host)));
-  return [...new Set(paths)].slice(-mostProducedFiles).filter((path) => existsSync(path));
+  return [...new Set(paths)]
+    .slice(-mostProducedFiles)
+    .filter((path) => existsSync(path))
+    .map((path) => {
+      const copy = host.editedCopyInPlaceOf(path);
+      return copy ? `${path} (the user has edited it since, and sees ${copy} in its place: change that file)` : path;
+    });
 }

@@ -19,7 +19,8 @@ Context
 Answer
 - Answer in the language of the user's last message, in Markdown, with the result first and no longer than it needs.
 - Say plainly what was done, what was not and what remains.
-- The user can click only [text](https://address) and [name](absolute path), so name pages and files like that. Pictures, formulas and HTML are not drawn: link a picture instead.`;
+- The user can click only [text](https://address) and [name](absolute path), so name pages and files like that. Pictures, formulas and HTML are not drawn: link a picture instead.
+- Under your answer stands a card for each file that you wrote. That of a page has a button "Publish" ("发布"), with which the user puts it on the internet. When they ask for that, point to it.`;
 
 /** For a call outside any turn. */
 export const DEFAULT_INSTRUCTIONS =
