@@ -299,6 +299,7 @@ test("an answer that arrives whole is followed to its end, unless the user has s
   expect(distanceToEnd(body)).toBeGreaterThan(4 * body.clientHeight);
   await expect.poll(() => distanceToEnd(body)).toBeLessThan(2);
 
+  body.dispatchEvent(new PointerEvent("pointerdown"));
   body.scrollTop -= 100;
   await expect.poll(() => find(".scroll-to-latest").checkVisibility()).toBe(true);
   const place = body.scrollTop;
@@ -314,6 +315,7 @@ test("a long thread opens at its end, and grows upwards without moving what is i
   await expect.poll(() => distanceToEnd(body)).toBeLessThan(2);
 
   const first = find(".conversation-turn");
+  body.dispatchEvent(new PointerEvent("pointerdown"));
   body.scrollTop = 0;
   const { top } = first.getBoundingClientRect();
   await expect.poll(() => el.messageStream.childElementCount).toBe(TURNS_AT_A_TIME + 5);

@@ -10,6 +10,11 @@ const block = (height: number) => element("div", { style: `height: ${height}px` 
 const frames = async (count: number) => {
   for (let frame = 0; frame < count; frame++) await new Promise(requestAnimationFrame);
 };
+/** As on the scroll bar. */
+const drag = (distance: number) => {
+  body.dispatchEvent(new PointerEvent("pointerdown"));
+  body.scrollTop += distance;
+};
 const arrival = () => expect.poll(() => distanceToEnd(body)).toBeLessThan(1);
 
 beforeEach(async () => {
@@ -40,7 +45,7 @@ test.each([
     },
   ],
 ])("stays where the user scrolled to, until %s", async (_, resume) => {
-  body.scrollTop -= 50;
+  drag(-50);
   await frames(2);
   follower.follow();
   await frames(3);
@@ -68,9 +73,16 @@ test("goes on when a card leaves and another comes within one frame", async () =
   await arrival();
 });
 
+test("goes on when the browser shifts the view for what changed above it", async () => {
+  body.append(block(600));
+  follower.follow();
+  await frames(3);
+  body.scrollTop -= 12;
+  await arrival();
+});
+
 test("stays where a key or the scroll bar took the view while the content grew", async () => {
-  body.dispatchEvent(new PointerEvent("pointerdown"));
-  body.scrollTop -= 50;
+  drag(-50);
   body.append(block(100));
   await frames(2);
   follower.follow();

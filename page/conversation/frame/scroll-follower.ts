@@ -15,7 +15,7 @@ const TIME_CONSTANT_MS = 90;
 /** A late frame doesn't make up for its delay with a leap. */
 const LONGEST_STEP_MS = 50;
 const AT_END_PX = 2;
-/** How long the view may go on moving after a press of the pointer or of a key. */
+/** How long the view may go on moving after the pointer or a key was let go. */
 const GESTURE_MS = 500;
 const keysThatScrollUp = ["ArrowUp", "PageUp", "Home"];
 
@@ -32,7 +32,8 @@ export function createConversationScrollFollower(
   let knownTop = body.scrollTop;
   let knownEnd = 0;
   let paused = false;
-  let gestureAt = -Infinity;
+  /** Endless while the pointer is held down, as on the scroll bar. */
+  let gestureEndsAt = -Infinity;
 
   function stop(): void {
     if (frame !== undefined) cancelAnimationFrame(frame);
@@ -44,15 +45,15 @@ export function createConversationScrollFollower(
     knownEnd = body.scrollHeight - body.clientHeight;
   }
 
-  /** When content folds away or a card leaves, the browser itself moves the view up, even if more arrives at once. */
+  /** The browser moves the view up as well, when content folds away or a card leaves. */
   function userMovedUp(): boolean {
+    if (performance.now() > gestureEndsAt) return false;
     const grown = body.scrollHeight - body.clientHeight - knownEnd;
-    if (grown !== 0 && performance.now() - gestureAt > GESTURE_MS) return false;
     return body.scrollTop < knownTop + Math.min(0, grown) - 1;
   }
 
-  function noteGesture(): void {
-    gestureAt = performance.now();
+  function endGesture(): void {
+    gestureEndsAt = performance.now() + GESTURE_MS;
   }
 
   function hold(): void {
@@ -117,8 +118,13 @@ export function createConversationScrollFollower(
   body.addEventListener("wheel", ({ deltaY }) => deltaY < 0 && body.scrollTop > 0 && hold(), { passive: true });
   // Text can't be selected while it slides away under the pointer.
   body.addEventListener("pointermove", ({ buttons }) => buttons === 1 && getSelection()?.type === "Range" && hold());
-  body.addEventListener("pointerdown", noteGesture);
-  body.ownerDocument.addEventListener("keydown", ({ key }) => keysThatScrollUp.includes(key) && noteGesture());
+  body.addEventListener("pointerdown", () => {
+    gestureEndsAt = Infinity;
+  });
+  for (const end of ["pointerup", "pointercancel"]) {
+    body.ownerDocument.addEventListener(end, () => gestureEndsAt === Infinity && endGesture());
+  }
+  body.ownerDocument.addEventListener("keydown", ({ key }) => keysThatScrollUp.includes(key) && endGesture());
   body.addEventListener("scroll", onScroll, { passive: true });
   return { follow, jump, hold, isFollowing: () => frame !== undefined };
 }
