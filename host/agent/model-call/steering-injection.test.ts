@@ -137,6 +137,19 @@ test("steering that no healthy reply has seen runs as a turn of its own", async 
   expect([thread.answer(), ...thread.statuses()]).toEqual(["Dogs.", "failed", "completed"]);
 });
 
+test("steering while a card waits goes along with its answer, also after a restart", async () => {
+  const thread = await startScriptedHost();
+  thread.gateway.scriptReplies(calling("write_file", { path: "a.txt", content: "Hello" }), { text: "Bonjour." });
+  await thread.send("Write a greeting");
+  await thread.rested();
+  await steer(thread, "In French");
+  await thread.host.saved();
+  await thread.restart();
+  await thread.decide("approve");
+  expect(userTexts(thread).join("\n")).toContain("In French");
+  expect([thread.answer(), thread.requests().length]).toEqual(["Bonjour.", 2]);
+});
+
 test("a prompt with a skill stays a follow-up, with a notice", async () => {
   const thread = await startScriptedHost();
   const release = await holdInTool(thread, { text: "Done." }, { text: "Dogs." });

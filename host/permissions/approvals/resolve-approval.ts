@@ -14,6 +14,7 @@ import { runInterruptibleSessionTask } from "../../sessions/admission/session-ta
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { fixRoute, fixRouteOfTurn } from "../../sessions/settlement/turn-route.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
+import { resumePendingSteers } from "../../sessions/steering/pending-steers.ts";
 import { resolveContentReview } from "../reviews/resolve-review.ts";
 import { resolveApprovalInOwnerContext } from "./carry-out-decision.ts";
 import { runsDetached } from "./continuations/detached-continuations.ts";
@@ -85,7 +86,9 @@ async function runResolution(
   const isRejected = request.decision === "reject" && refusalEndsTurn(host, approval);
   let answered = approval;
   try {
-    const response = await runSessionOperation(host, operationOf(host, approval, isRejected), () =>
+    const operation = operationOf(host, approval, isRejected);
+    resumePendingSteers(host, sessionId, operation.operationId, approval.turnMessageId ?? null);
+    const response = await runSessionOperation(host, operation, () =>
       resolveApprovalInOwnerContext(host, approval, request, onDecided),
     ).finally(() => {
       // As the user has edited it.

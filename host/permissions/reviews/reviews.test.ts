@@ -343,7 +343,7 @@ describe("the prompt of an image", () => {
     return { thread, revise: (change = {}) => host.reviseApprovalContent({ ...request, ...change }) };
   }
 
-  test("isn't kept from being decided by a prompt that was steered too late", async () => {
+  test("takes a prompt along that was steered too late for the question", async () => {
     const thread = await startThread();
     const { host, sessionId } = thread;
     const { promise: heldUntil, resolve: release } = Promise.withResolvers<void>();
@@ -360,9 +360,9 @@ describe("the prompt of an image", () => {
     host.steerQueuedSubmission({ sessionId, submissionId, mutationId: "steer" });
     release();
     await eventually(() => expect(thread.approval()?.kind).toBe("image_gen"));
-    await eventually(() => expect(host.getSessionInbox(sessionId).get(submissionId)?.steeringMessage).toBeUndefined());
-    await host.resolveApproval({ sessionId, approvalId: thread.approval()!.id, decision: "reject" });
-    await eventually(() => expect(thread.answer()).toBe("Noted."));
+    await thread.decide("reject");
+    expect([thread.answer(), thread.requests().length, thread.statuses().at(-1)]).toEqual(["Noted.", 2, "completed"]);
+    expect(JSON.stringify(thread.requests().at(-1))).toContain("make it green");
   });
 
   test("is revised and goes on waiting, one message at a time", async () => {

@@ -1,10 +1,7 @@
 // A steered prompt waits here until the running turn's next model call takes it in, or the turn ends without it.
 
-import { randomUUID } from "node:crypto";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PendingSteerInput } from "../admission/admission-state.ts";
-import type { DurableSessionInbox } from "../queue/session-inbox.ts";
-import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 
 /** The abort reason of a model request that starts again with new steering. Compared by identity. */
 export const PROVIDER_STEERING_INTERRUPTION = Object.freeze(new Error("The request was interrupted for steering."));
@@ -65,30 +62,19 @@ export function consumePendingSteers(
   host.schedulePersist();
 }
 
-/** The operation has ended: steering that it never took in runs as turns of its own. */
+/** The operation has ended: steering that it never took in waits with its turn for an approval, or runs as its own. */
 export function fallbackPendingSteers(host: CorvantaBackendHost, sessionId: string, operationId: string): void {
   const pending = pendingSteersOf(host, sessionId);
   const submissionIds = pending.filter((steer) => steer.operationId === operationId).map((steer) => steer.submissionId);
   if (submissionIds.length === 0) return;
   logSteering(host, sessionId, "fallback", { operationId, reason: "operation_ended_before_injection", submissionIds });
-  const inbox = host.getSessionInbox(sessionId);
-  for (const submissionId of submissionIds) {
-    removePendingSteer(host, sessionId, submissionId);
-    // Still shown within the turn, it would keep the user from deciding the review that the turn waits for.
-    if (pendingApprovalOf(host, sessionId)) leaveSteeredTurn(inbox, submissionId);
-  }
-  host.recordSessionQueueSnapshot(sessionId, inbox.snapshot());
+  for (const submissionId of submissionIds) removePendingSteer(host, sessionId, submissionId);
+  host.recordSessionQueueSnapshot(sessionId, host.getSessionInbox(sessionId).snapshot());
   host.schedulePersist();
   host.resumePausedSessionQueue(sessionId);
 }
 
-/** The prompt keeps its place before the others, as one that is steered while nothing runs. */
-function leaveSteeredTurn(inbox: DurableSessionInbox, submissionId: string): void {
-  inbox.unsteer(submissionId, randomUUID());
-  inbox.steer(submissionId, randomUUID());
-}
-
-/** A resumed turn takes up its steering again: the model may have been told of it already, and must not be twice. */
+/** A turn that goes on takes up its steering again: the model may have been told of it already, and must not be twice. */
 export function resumePendingSteers(
   host: CorvantaBackendHost,
   sessionId: string,

@@ -7,29 +7,36 @@ import { nowIso } from "../../core/clock.ts";
 import { getLatestUserTurnMessageId } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { requireSession } from "../admission/session-operation.ts";
+import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 
 /** The turn that a steered prompt would join. */
-export interface RunningTurn {
-  operationId: string;
+export interface SteerableTurn {
+  /** Null while the turn waits for an approval, whose answer takes the prompt along. */
+  operationId: string | null;
   turnMessageId: string | null;
   expert: ExpertSelection | null;
 }
 
-/** Returns null when nothing runs, or when it is the given submission itself that does. */
-export function runningTurnBeside(
+/** Returns null when no turn runs or waits for an approval, or when it is the given submission's own. */
+export function steerableTurnBeside(
   host: CorvantaBackendHost,
   sessionId: string,
   submissionId: string,
-): RunningTurn | null {
+): SteerableTurn | null {
   const session = requireSession(host, sessionId);
   const runtime = host.sessionRuntimeRegistry.get(sessionId);
   const { items } = host.getSessionInbox(sessionId).snapshot();
   const active = items.find(({ status }) => status === "claimed" || status === "running");
-  const operationId = active?.operationId ?? runtime?.getOperationId() ?? host.operationIdBySession.get(sessionId);
-  if (!operationId || active?.submissionId === submissionId) return null;
+  const operationId =
+    active?.operationId ?? runtime?.getOperationId() ?? host.operationIdBySession.get(sessionId) ?? null;
+  const waitingTurnId = pendingApprovalOf(host, sessionId)?.turnMessageId;
+  if ((!operationId && !waitingTurnId) || active?.submissionId === submissionId) return null;
 
   const turnMessageId =
-    runtime?.getTurnContext().turnMessageId ?? active?.turnMessageId ?? getLatestUserTurnMessageId(session);
+    runtime?.getTurnContext().turnMessageId ??
+    active?.turnMessageId ??
+    waitingTurnId ??
+    getLatestUserTurnMessageId(session);
   const opener =
     active ??
     host.directPromptTurns.get(sessionId)?.submission ??
@@ -40,7 +47,7 @@ export function runningTurnBeside(
 /** Says why the prompt can't join the turn; null when it can. */
 export function steeringRefusal(
   { expertContext, skillId }: SessionSubmissionSnapshot,
-  turn: RunningTurn,
+  turn: SteerableTurn,
 ): string | null {
   if (expertContext && !isSameExpert(expertContext, turn.expert)) {
     return "A different expert is selected. This prompt stays queued as a separate follow-up after the current turn.";

@@ -15,7 +15,7 @@ import {
   logSteering,
   removePendingSteer,
 } from "../../steering/pending-steers.ts";
-import { runningTurnBeside, steeringAnchor, steeringRefusal } from "../../steering/running-turn.ts";
+import { steerableTurnBeside, steeringAnchor, steeringRefusal } from "../../steering/running-turn.ts";
 import { newOperationId, submissionJobId } from "../agent-turn.ts";
 import { submissionPriority, withdrawSubmissionJob } from "../register-submission-job.ts";
 import { requireSession } from "../session-operation.ts";
@@ -80,7 +80,7 @@ export function steerQueuedSubmission(
 ): SessionQueueSnapshot {
   const { sessionId, submissionId, mutationId } = request;
   const inbox = requireQueueMutationInbox(host, sessionId, submissionId);
-  const turn = runningTurnBeside(host, sessionId, submissionId);
+  const turn = steerableTurnBeside(host, sessionId, submissionId);
   const notice = turn && steeringRefusal(inbox.get(submissionId)!, turn);
   if (notice) return keepAsFollowUp(host, request, notice);
 

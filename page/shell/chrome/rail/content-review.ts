@@ -37,10 +37,8 @@ export function contentReviewExecutionActive(review: ApprovalRequest | null): bo
   const isWorking = ["planning", "executing", "verifying", "compacting"].includes(execution?.state ?? "");
   if (execution?.activeSlot && isWorking) return true;
   return (state.submissionQueue?.items ?? []).some(
-    ({ status, reviewContinuation, steeringMessage }) =>
-      ["queued", "steering", "claimed", "running"].includes(status) &&
-      (reviewContinuation?.id === review.id ||
-        (review.turnMessageId && steeringMessage?.turnMessageId === review.turnMessageId)),
+    ({ status, reviewContinuation }) =>
+      ["queued", "steering", "claimed", "running"].includes(status) && reviewContinuation?.id === review.id,
   );
 }
 
