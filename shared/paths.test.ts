@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { displayNameForPath, isDefaultWorkspacePath, sameWorkspacePath } from "./paths.ts";
+import { displayNameForPath, distinctNames, isDefaultWorkspacePath, sameWorkspacePath } from "./paths.ts";
 
 describe("workspace paths", () => {
   it.each([
@@ -27,4 +27,9 @@ describe("workspace paths", () => {
     expect(isDefaultWorkspacePath("", "")).toBe(false);
     expect(isDefaultWorkspacePath("/home/default/", "/home/default")).toBe(true);
   });
+});
+
+it("tells files of one name apart by their folders", () => {
+  const paths = ["/p/lib/a/parse.js", "/p/lib/b/parse.js", "/p/readme.md", "/parse.ts"];
+  expect([...distinctNames(paths).values()]).toEqual(["a/parse.js", "b/parse.js", "readme.md", "parse.ts"]);
 });

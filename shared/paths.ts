@@ -21,6 +21,22 @@ export function displayNameForPath(path: string): string {
   return trimmed.split(/[\\/]/).findLast((segment) => segment !== "") ?? trimmed;
 }
 
+/** What each path is called beside the others: by its name, and by as many folders as tell it from its namesakes. */
+export function distinctNames(paths: readonly string[]): Map<string, string> {
+  const distinct = new Set(paths);
+  const byName = Map.groupBy(distinct, (path) => displayNameForPath(path).toLowerCase());
+  const end = (path: string, parts: number) => path.split(/[\\/]/).filter(Boolean).slice(-parts).join("/");
+  const nameOf = (path: string) => {
+    const name = displayNameForPath(path);
+    const namesakes = byName.get(name.toLowerCase())!.filter((other) => other !== path);
+    if (namesakes.length === 0) return name;
+    let parts = 2;
+    while (parts < path.length && namesakes.some((other) => end(other, parts) === end(path, parts))) parts += 1;
+    return end(path, parts);
+  };
+  return new Map([...distinct].map((path) => [path, nameOf(path)]));
+}
+
 /** True for the account's default workspace; while there is none, for no folder. */
 export function isDefaultWorkspacePath(path: string, defaultWorkspacePath: string): boolean {
   return defaultWorkspacePath.trim() !== "" && sameWorkspacePath(path, defaultWorkspacePath);

@@ -18,6 +18,8 @@ const t = defineTexts({
 export type HydrateImage = (image: HTMLImageElement, path: string) => unknown;
 
 export interface AttachmentChipOptions {
+  /** The attachments among which it stands. */
+  beside?: readonly PromptAttachmentSnapshot[];
   /** Of an attachment that isn't there yet. */
   status?: "receiving" | "error";
   onPreview?(attachment: PromptAttachmentSnapshot): void;
@@ -36,9 +38,9 @@ export function createAttachmentChip(
 }
 
 export function attachmentChip(attachment: PromptAttachmentSnapshot, options: AttachmentChipOptions): TemplateResult {
-  const { status, onPreview, onRemove, hydrateImage } = options;
+  const { beside, status, onPreview, onRemove, hydrateImage } = options;
   const { id, path, kind } = attachment;
-  const name = shownAttachmentName(attachment);
+  const name = shownAttachmentName(attachment, beside);
   const { type, label } = attachmentVisual(attachment);
   const place = onRemove || status ? "composer" : "message";
   const look = status ?? (kind === "image" ? "image" : null);

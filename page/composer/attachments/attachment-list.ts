@@ -136,6 +136,7 @@ export function renderComposerAttachments(): void {
 
 function readyChip(attachment: PromptAttachmentSnapshot) {
   return attachmentChip(attachment, {
+    beside: state.composerAttachments,
     hydrateImage,
     onPreview: () => showAttachmentPreview(attachment, { hydrateImage }),
     onRemove(id) {

@@ -1,4 +1,5 @@
 // Paths as they arrive in drops, pastes and the host's records, from either platform.
+import { displayNameForPath, distinctNames } from "../../../shared/paths.ts";
 
 const drivePath = /^[a-z]:[\\/]/i;
 const uncPath = /^(?:\\\\|\/\/)[^\\/\s]/;
@@ -56,7 +57,15 @@ export function parsePlainWindowsPaths(text: string): string[] {
   return arePaths ? lines.map(normalizeAttachmentPath) : [];
 }
 
-/** The host stores an upload under its name with a time and random digits, which mean nothing to the user. */
-export function shownAttachmentName({ name, path }: { name: string; path: string }): string {
-  return /[\\/]quenvara-composer-upload[\\/]/.test(path) ? name.replace(/-\d{13}-[0-9a-f]{6}(?=\.|$)/, "") : name;
+interface NamedFile {
+  name: string;
+  path: string;
+}
+
+/** Namesakes among the attachments beside it are told apart by their folders. */
+export function shownAttachmentName({ name, path }: NamedFile, beside: readonly NamedFile[] = []): string {
+  // The host stores an upload under its name with a time and random digits, which mean nothing to the user.
+  if (/[\\/]quenvara-composer-upload[\\/]/.test(path)) return name.replace(/-\d{13}-[0-9a-f]{6}(?=\.|$)/, "");
+  const distinct = distinctNames([path, ...beside.map((other) => other.path)]).get(path)!;
+  return distinct === displayNameForPath(path) ? name : distinct;
 }

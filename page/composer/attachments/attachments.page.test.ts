@@ -35,6 +35,14 @@ test("a file is attached once, and the draft counts as changed only when somethi
   expect(generations.composerDraftRevision).toBe(revision);
 });
 
+test("files of one name are told apart by their folders", () => {
+  openComposer();
+  mergeComposerAttachments(["/work/march/report.xlsx", "/work/april/report.xlsx"].map(attachment));
+  render();
+  const names = [...el.composerAttachmentList.querySelectorAll(".attachment-name")].map((name) => name.textContent);
+  expect(names).toEqual(["march/report.xlsx", "april/report.xlsx"]);
+});
+
 test("a mixed drop keeps the files without a path, and one that the host can't resolve", async () => {
   const materializeComposerAttachments = vi.fn(async () => [attachment("/uploads/pathless.txt")]);
   openComposer({

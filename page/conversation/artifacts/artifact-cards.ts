@@ -1,7 +1,7 @@
 // The files that a turn made, as cards under its answer.
 
 import type { ExecutionArtifact } from "../../../shared/agent/execution-record.ts";
-import { displayNameForPath } from "../../../shared/paths.ts";
+import { displayNameForPath, distinctNames } from "../../../shared/paths.ts";
 import { cloudflarePublishSourceForArtifact, isHtmlArtifactPath } from "../../../shared/publishing/publish-source.ts";
 import { isVideoCorvantaArtifactReference, RENDERED_CLIP_PREFIX } from "../../../shared/video/artifact-reference.ts";
 import { VIDEO_REELMARK_PREVIEW_FRAME_RATIO } from "../../../shared/video/catalog/style.ts";
@@ -9,7 +9,7 @@ import { defineTexts } from "../../texts/texts.ts";
 import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { type Attributes, button, type Child, classes, element, icon } from "../element.ts";
 import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
-import { artifactCardDisplayPlan, distinctNames, type ProjectGroup, relativeArtifactPath } from "./card-plan.ts";
+import { artifactCardDisplayPlan, type ProjectGroup, relativeArtifactPath } from "./card-plan.ts";
 
 const t = defineTexts({
   file: { "zh-CN": "文件 · {type}", "en-US": "File · {type}" },

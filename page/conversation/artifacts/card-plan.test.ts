@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { cloudflarePublishSourceForArtifact } from "../../../shared/publishing/publish-source.ts";
-import { artifactCardDisplayPlan, distinctNames, relativeArtifactPath } from "./card-plan.ts";
+import { artifactCardDisplayPlan, relativeArtifactPath } from "./card-plan.ts";
 import { imageToUiArtifactTarget } from "./image-to-ui-target.ts";
 
 const planOf = (...paths: string[]) => artifactCardDisplayPlan(paths.map((path) => ({ path })));
@@ -26,11 +26,6 @@ test("three files of a project share a card; a folder that only begins alike isn
     "package.json",
   ]);
   expect(files.map(({ path }) => path)).toEqual(["site2/b.md"]);
-});
-
-test("files of one name are told apart by their folders", () => {
-  const paths = ["/p/lib/a/parse.js", "/p/lib/b/parse.js", "/p/readme.md", "/parse.ts"];
-  expect([...distinctNames(paths).values()]).toEqual(["a/parse.js", "b/parse.js", "readme.md", "parse.ts"]);
 });
 
 test("pages come first, four cards are full, four compact and the rest hidden", () => {

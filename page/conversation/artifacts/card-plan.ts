@@ -1,6 +1,6 @@
 // Which of a turn's files share a project's card, which get one of their own, and which wait behind "more".
 
-import { displayNameForPath, sharedFolder } from "../../../shared/paths.ts";
+import { displayNameForPath } from "../../../shared/paths.ts";
 import { cloudflarePublishSourceForArtifact } from "../../../shared/publishing/publish-source.ts";
 
 const LEAST_PROJECT_FILES = 3;
@@ -40,17 +40,6 @@ export function artifactCardDisplayPlan<File extends { path: string }>(
     .sort((left, right) => rank(left) - rank(right))
     .map((file, index) => ({ ...file, compact: index >= FULL_CARDS }));
   return { projectGroups, files: single.slice(0, VISIBLE_CARDS), hiddenFiles: single.slice(VISIBLE_CARDS) };
-}
-
-/** What each card calls its file: by its name, and by as many folders as tell it from others of that name. */
-export function distinctNames(paths: readonly string[]): Map<string, string> {
-  const alike = Map.groupBy(new Set(paths), (path) => displayNameForPath(path).toLowerCase());
-  return new Map(
-    [...alike.values()].flatMap((group) => {
-      const folder = sharedFolder(group);
-      return group.map((path) => [path, group.length > 1 ? path.slice(folder.length) : displayNameForPath(path)]);
-    }),
-  );
 }
 
 /** The file's name where it isn't under the root. */

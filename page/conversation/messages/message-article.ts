@@ -94,6 +94,7 @@ const legacyProposal = (message: SessionMessage) =>
 function attachmentShelf(attachments: readonly PromptAttachmentSnapshot[]): HTMLElement {
   const chips = attachments.map((attachment) =>
     createAttachmentChip(attachment, {
+      beside: attachments,
       hydrateImage: hydrateLocalImageElement,
       onPreview: () => showAttachmentPreview(attachment, { hydrateImage: hydrateLocalImageElement }),
     }),

@@ -1,4 +1,4 @@
-import { commandWorkspaceKey, displayNameForPath } from "../../../../shared/paths.ts";
+import { commandWorkspaceKey, displayNameForPath, distinctNames } from "../../../../shared/paths.ts";
 import type { RecentProject } from "../../../../shared/workspace/workspace-context.ts";
 import { defaultWorkspacePathForBootstrap } from "../../chrome/names.ts";
 import { state } from "../../state.ts";
@@ -33,21 +33,8 @@ export function sidebarProjects(includeUnstartedProjects = false): RecentProject
   const shown = [...kept.values()];
   // A folder keeps its place once it was shown, also when work in another one changes the host's order.
   if (!includeUnstartedProjects) ensureWorkspaceOrder(shown.map(({ path }) => path));
-  return namedApart(shown.sort(compareWorkspaceGroups));
-}
-
-/** Where several have one name, as much of the path is shown as tells them apart. */
-function namedApart(projects: RecentProject[]): RecentProject[] {
-  const byName = Map.groupBy(projects, ({ name }) => name);
-  const end = (path: string, parts: number) => path.split(/[\\/]/).filter(Boolean).slice(-parts).join("/");
-  return projects.map((project) => {
-    const { name, path } = project;
-    const namesakes = byName.get(name)?.filter((other) => other !== project) ?? [];
-    if (namesakes.length === 0) return project;
-    let parts = 2;
-    while (parts < path.length && namesakes.some((other) => end(other.path, parts) === end(path, parts))) parts += 1;
-    return { ...project, name: end(path, parts) };
-  });
+  const names = distinctNames(shown.map(({ path }) => path));
+  return shown.sort(compareWorkspaceGroups).map((project) => ({ ...project, name: names.get(project.path)! }));
 }
 
 /** As the sidebar calls the folder; empty without one. */
