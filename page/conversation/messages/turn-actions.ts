@@ -2,7 +2,6 @@
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import { failureSentence } from "../../../shared/session/turn-failure.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
-import { copyToClipboard } from "../../shell/system.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { clockTimeOf, createMessageActionBar } from "../chrome/message-action-bar.ts";
 import {
@@ -10,6 +9,7 @@ import {
   promptCorvantaMessageVideoAction,
   renderPromptCorvantaMessageVideoAction,
 } from "../media/video-action.ts";
+import { copyMarkdown } from "../text/markdown/copy-markdown.ts";
 import { taskTimelineEntryTitle, taskTimelineStatusLabel } from "../tools/entry-texts.ts";
 import type { Turn } from "../turn/turn.ts";
 import { expertWaterfallStatus } from "../turn/turn-status.ts";
@@ -37,7 +37,7 @@ export function renderTurnMessageActions(target: HTMLElement, turn: Turn, presen
     transcript: joined([...contents([prompt, ...replies]), receipts]),
     timestamp: clockTimeOf((source ?? replies.at(-1) ?? prompt).timestampLabel),
   };
-  const footer = createMessageActionBar({ ...options, copy: copyToClipboard });
+  const footer = createMessageActionBar({ ...options, copy: copyMarkdown });
   for (const action of videoActions) renderPromptCorvantaMessageVideoAction(footer, action);
   target.dataset.actionSignature = JSON.stringify([options, videoActions, currentLanguage()]);
   target.append(footer);
