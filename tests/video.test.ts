@@ -39,7 +39,7 @@ afterAll(() => walk.end());
 
 const panel = () => page.locator("#video-corvanta-plugin-panel");
 const button = (name: string) => panel().getByRole("button", { name, exact: true });
-const player = () => page.locator(".artifact-clip-card video");
+const player = () => page.locator(".artifact-media-card video");
 
 /** Returns the folder's real path. */
 async function openLinkedFolder(name: string): Promise<string> {

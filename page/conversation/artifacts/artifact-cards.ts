@@ -8,6 +8,7 @@ import { VIDEO_REELMARK_PREVIEW_FRAME_RATIO } from "../../../shared/video/catalo
 import { defineTexts } from "../../texts/texts.ts";
 import { rememberedDisclosure } from "../chrome/remembered-disclosure.ts";
 import { type Attributes, button, type Child, classes, element, icon } from "../element.ts";
+import { renderImageBlock } from "../media/image-gallery.ts";
 import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
 import { artifactCardDisplayPlan, type ProjectGroup, relativeArtifactPath } from "./card-plan.ts";
 
@@ -31,12 +32,17 @@ export function renderArtifactCards(target: Element, turnMessageId: string, arti
   if (artifacts.length === 0) return;
   const names = distinctNames(artifacts.map(shownPathOf));
   const fileCardOf = (file: CardFile) => fileCard(file, names.get(shownPathOf(file)));
+  const shownCardOf = (file: CardFile) => {
+    if (isVideoCorvantaArtifactReference(file.path)) return clipCard(file);
+    const isPicture = !file.compact && artifactFileVisualForPath(file.path).kind === "image";
+    return isPicture ? pictureCard(file.path, fileCardOf(file)) : fileCardOf(file);
+  };
   const { projectGroups, files, hiddenFiles } = artifactCardDisplayPlan(artifacts);
   const band = element(
     "div",
     classes("thread-artifact-cards", files.some(({ compact }) => compact) && "has-compact"),
     ...projectGroups.map(projectCard),
-    ...files.map((file) => (isVideoCorvantaArtifactReference(file.path) ? clipCard(file) : fileCardOf(file))),
+    ...files.map(shownCardOf),
   );
   if (hiddenFiles[0]) {
     const count = hiddenFiles.length;
@@ -85,13 +91,21 @@ export function fileCard(file: CardFile, name = displayNameForPath(shownPathOf(f
   );
 }
 
+/** A picture, such as a chart, stands above its file's row. One that can't be shown leaves only the row. */
+function pictureCard(path: string, row: HTMLElement): HTMLElement {
+  const card = element("div", "artifact-media-card");
+  renderImageBlock(card, { kind: "image", path });
+  card.append(row);
+  return card;
+}
+
 /** A rendered clip plays above its file's row. One that was moved or changed since leaves only the row. */
 function clipCard(file: CardFile): HTMLElement {
   const src = RENDERED_CLIP_PREFIX + file.path;
   const player = element("video", { src, controls: true, preload: "metadata", playsinline: true });
   player.addEventListener("error", () => player.remove());
   restAtTellingFrame(player);
-  return element("div", "artifact-clip-card", player, fileCard(file));
+  return element("div", "artifact-media-card", player, fileCard(file));
 }
 
 /** Many clips begin on bare ground, so until it plays the player shows the moment for which they are composed. */

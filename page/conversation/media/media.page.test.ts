@@ -11,6 +11,7 @@ import { generations } from "../../shell/guards.ts";
 import { renderPlace } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { setLanguage } from "../../texts/texts.ts";
+import { renderArtifactCards } from "../artifacts/artifact-cards.ts";
 import { find, openConversation, prompt, showThread, textsOf } from "../conversation.fixture.ts";
 import { showImageLightbox } from "./lightbox.ts";
 import { joinStudios, STUDIO_PLUGIN_ID, studios } from "./studios.ts";
@@ -52,6 +53,17 @@ test("a gallery of six pages, opens on the pressed picture and saves it", async 
   find("[data-image-lightbox-save]").click();
   await expect.poll(toasts).toContain("已保存到 /saved.png");
   expect(savePromptCorvantaImage).toHaveBeenCalledWith({ sourcePath: "/2.png", suggestedName: "task-2.png" });
+});
+
+test("a picture among a turn's files stands above its row, if it can be read", async () => {
+  const readImageDataUrl = async (path: string) =>
+    path === "/chart.png" ? picture : Promise.reject(new Error("gone"));
+  openConversation({ readImageDataUrl });
+  const files = ["/chart.png", "/gone.png"].map((path) => ({ path, label: "", added: null, removed: null }));
+  renderArtifactCards(document.body, "turn", files);
+  const shown = () => [...document.querySelectorAll(".block-image")].map((image) => image.checkVisibility());
+  await expect.poll(shown).toEqual([true, false]);
+  expect(document.querySelectorAll(".artifact-result-link")).toHaveLength(2);
 });
 
 test("a failure that the host has worded is read in the user's language", async () => {
