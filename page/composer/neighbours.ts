@@ -4,6 +4,7 @@
  */
 
 import type { ModelPreference } from "../../shared/account/model-preference.ts";
+import type { ImageAspectRatio } from "../../shared/media/image-sizes.ts";
 import type { RevisionTargetSelector } from "../../shared/session/queue/submission.ts";
 import type { Session } from "../../shared/session/session.ts";
 import { openSecondarySurface } from "../shell/chrome/navigation.ts";
@@ -12,6 +13,13 @@ import { state } from "../shell/state.ts";
 import type { ComposedPrompt } from "../shell/turns/send/compose-prompt.ts";
 import type { CapabilityTab, MenuExpert } from "./add-menu/capability-list.ts";
 import type { ThreadStarterSelection } from "./starter/preset-state.ts";
+
+export interface PosterDraft {
+  prompt: string;
+  aspectRatio: ImageAspectRatio;
+  /** References that lie on the disk. */
+  pictures: readonly { path: string; name: string }[];
+}
 
 export interface ComposerNeighbours {
   /** The thread starter: true when it took the draft for a poster, so that no prompt is sent. */
@@ -23,7 +31,7 @@ export interface ComposerNeighbours {
   restoreSelection(selection: ThreadStarterSelection): void;
 
   /** The image creator: resolves to false when it refuses the prompt, which it tells the user itself. */
-  openPromptCorvantaDraftPrompt(prompt: string): Promise<boolean>;
+  openPromptCorvantaDraftPrompt(draft: PosterDraft): Promise<boolean>;
   /** The generated result that a prompt wants revised, if it is such a prompt. */
   revisionTarget(prompt: string, session: Session): RevisionTargetSelector | undefined;
 

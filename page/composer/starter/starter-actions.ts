@@ -7,6 +7,7 @@ import { setRuntimeError, showToast } from "../../shell/notices.ts";
 import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { isComposerBusy } from "../../shell/turns/composer-mode.ts";
+import { removeComposerAttachment } from "../attachments/attachment-list.ts";
 import { getComposerText, setComposerText } from "../editing/composer-text.ts";
 import { closeComposerMentions } from "../mentions/mention-state.ts";
 import { neighbours } from "../neighbours.ts";
@@ -63,6 +64,9 @@ export function submitThreadStarterPoster(clearSelection: () => void): boolean {
   return true;
 }
 
+/** The posters of the cards are upright. */
+const POSTER_RATIO = "3:4";
+
 let isHandingOver = false;
 
 async function handToCreator(clearSelection: () => void): Promise<void> {
@@ -70,8 +74,10 @@ async function handToCreator(clearSelection: () => void): Promise<void> {
   if (isHandingOver) return;
   isHandingOver = true;
   const prompt = getComposerText();
+  const pictures = state.composerAttachments.filter(({ kind }) => kind === "image");
   try {
-    if (!(await neighbours.openPromptCorvantaDraftPrompt(prompt))) return;
+    const draft = { prompt, aspectRatio: POSTER_RATIO, pictures } as const;
+    if (!(await neighbours.openPromptCorvantaDraftPrompt(draft))) return;
   } catch (error) {
     setRuntimeError("Failed to open the panel", error);
     return render();
@@ -84,6 +90,7 @@ async function handToCreator(clearSelection: () => void): Promise<void> {
     state.activeComposerExpert = null;
     clearSelection();
     setComposerText("");
+    for (const { id } of pictures) removeComposerAttachment(id);
     closeComposerMentions();
   }
   void openCapabilityHubPlugin(PLUGIN_IDS.promptCorvanta);

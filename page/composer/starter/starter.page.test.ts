@@ -94,10 +94,14 @@ test("a poster goes to the image creator only while that is enabled, and never t
   await expect.element(page.getByText("请先启用 Prompt Corvanta")).toBeVisible();
 
   Object.assign(state, { pluginRegistry: { plugins: [{ id: "plugin-prompt-corvanta", status: "enabled" }] } });
+  const photo = { id: "photo", kind: "image", name: "me.jpg", path: "/me.jpg", source: "picker" } as const;
+  state.composerAttachments = [{ ...photo, mimeType: null, size: null }];
   await userEvent.keyboard("{Enter}{Enter}");
   taken.resolve(true);
   await expect.poll(() => [getComposerText(), state.threadStarterPosterSessionId]).toEqual(["", null]);
-  expect(openCreator.mock.calls).toEqual([[legacyPreset("poster-music")!.prompt]]);
+  const { prompt } = legacyPreset("poster-music")!;
+  expect(openCreator.mock.calls).toMatchObject([[{ prompt, aspectRatio: "3:4", pictures: [photo] }]]);
+  expect(state.composerAttachments).toEqual([]);
   expect(createSessionAndEnqueuePrompt).not.toHaveBeenCalled();
 });
 

@@ -38,6 +38,6 @@ export function startStudioHandoffs(page: PageServices): void {
   });
   joinComposer({
     revisionTarget: chatTargets.targetOf,
-    openPromptCorvantaDraftPrompt: async (prompt) => (await entries()).openDraftPrompt(await panel(), prompt),
+    openPromptCorvantaDraftPrompt: async (draft) => (await entries()).openPosterDraft(await panel(), draft),
   });
 }

@@ -2,9 +2,11 @@
 import type { VideoHandoff } from "../../../../shared/media/feed-media.ts";
 import { isText } from "../../../../shared/rules.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
+import type { PosterDraft } from "../../../composer/neighbours.ts";
 import type { MediaType } from "../../../conversation/media/studios.ts";
 import { wasChargedWithoutImage } from "../generation/failure-text.ts";
 import type { StudioPanel } from "../panel.ts";
+import { takeInPictures } from "../references/add-references.ts";
 import { openPromptCorvantaContinuation } from "../revision/continue-image.ts";
 import { openPromptCorvantaImageRevision } from "../revision/open-revision.ts";
 import { openPromptCorvantaDraftPrompt } from "../studio/open-studio.ts";
@@ -40,6 +42,9 @@ export async function openVideoDraft(
   return openPromptCorvantaVideoDraftPrompt((await panel.load("video")).studio, draft, isCurrent);
 }
 
-export async function openDraftPrompt(panel: StudioPanel, prompt: string): Promise<boolean> {
-  return openPromptCorvantaDraftPrompt((await panel.load("image")).studio, prompt);
+export async function openPosterDraft(panel: StudioPanel, draft: PosterDraft): Promise<boolean> {
+  const { studio } = await panel.load("image");
+  const task = openPromptCorvantaDraftPrompt(studio, draft.prompt, draft.aspectRatio);
+  if (task) void takeInPictures(studio, task.id, draft.pictures);
+  return task !== null;
 }

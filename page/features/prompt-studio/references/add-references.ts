@@ -81,6 +81,21 @@ export async function handlePromptCorvantaReferenceFiles(
   });
 }
 
+/** For pictures that lie on the disk, such as those attached to a chat's draft. */
+export function takeInPictures(
+  studio: ImageStudio,
+  taskId: string,
+  pictures: readonly { path: string; name: string }[],
+): Promise<void> {
+  const { api } = studio.page;
+  return takeIn(studio, taskId, async (onFailure) => {
+    const references = pictures.map(({ path, name }) =>
+      materializePromptCorvantaReferenceFromPath(api, path, name, onFailure),
+    );
+    return (await Promise.all(references)).filter((reference) => reference !== null);
+  });
+}
+
 /** For a paste without files: a program may have put a picture on the clipboard that only the host can read. */
 export async function handlePromptCorvantaReferencePasteFallback(studio: ImageStudio, taskId: string): Promise<void> {
   const { api } = studio.page;

@@ -1,4 +1,5 @@
 // The ways into the image studio.
+import type { ImageAspectRatio } from "../../../../shared/media/image-sizes.ts";
 import { refreshPromptCorvantaCredits } from "../billing/balance.ts";
 import { reportShownResult } from "../history/name-results.ts";
 import { refreshPromptCorvantaImageHistory } from "../history/refresh-history.ts";
@@ -6,7 +7,12 @@ import { readFavoritesOfVisit, readPromptCorvantaFavorites } from "../library/fa
 import { DEFAULT_PROMPT_CORVANTA_EXPLORE_STATE } from "../library/model/filters.ts";
 import { restorePromptCorvantaImageRevisionDrafts } from "../revision/restore-image-drafts.ts";
 import { selectPromptCorvantaTaskWithState } from "../tasks/edit-tasks.ts";
-import { createPromptCorvantaTask, hasPrompt, PROMPT_CORVANTA_PENDING_TASK_LIMIT } from "../tasks/image-task.ts";
+import {
+  createPromptCorvantaTask,
+  hasPrompt,
+  type ImageTask,
+  PROMPT_CORVANTA_PENDING_TASK_LIMIT,
+} from "../tasks/image-task.ts";
 import { focusPromptCorvantaTaskEditor } from "../tasks/prompt-field.ts";
 import { isBlankTask } from "../tasks/task-queue.ts";
 import { type ImageStudio, notifyPromptCorvanta, updateCreator, updateLibrary } from "./image-studio.ts";
@@ -40,16 +46,24 @@ export function openPromptCorvantaPanel(studio: ImageStudio): void {
   reportShownResult(studio);
 }
 
-/** Puts a prompt into a draft of its own. Returns false, and says why, if it can't. The caller shows the studio. */
-export function openPromptCorvantaDraftPrompt(studio: ImageStudio, prompt: string): boolean {
+/** Puts a prompt into a draft of its own. Returns null, and says why, if it can't. The caller shows the studio. */
+export function openPromptCorvantaDraftPrompt(
+  studio: ImageStudio,
+  prompt: string,
+  aspectRatio?: ImageAspectRatio,
+): ImageTask | null {
   const { tasks } = studio.panelState.creator;
   const blank = tasks.find(isBlankTask);
-  const task = createPromptCorvantaTask({ prompt, ...(blank && { id: blank.id }) });
-  if (!hasPrompt(task)) return false;
+  const task = createPromptCorvantaTask({
+    prompt,
+    ...(aspectRatio && { aspectRatio }),
+    ...(blank && { id: blank.id }),
+  });
+  if (!hasPrompt(task)) return null;
   const isFull = tasks.filter(({ status }) => status !== "completed").length >= PROMPT_CORVANTA_PENDING_TASK_LIMIT;
   if (!blank && isFull) {
     notifyPromptCorvanta(studio, t("tasksFull"));
-    return false;
+    return null;
   }
   studio.panelState = { ...studio.panelState, activeView: "creator" };
   studio.promptCorvantaExpandedTaskId = task.id;
@@ -59,5 +73,5 @@ export function openPromptCorvantaDraftPrompt(studio: ImageStudio, prompt: strin
   const changed = blank ? tasks.map((kept) => (kept === blank ? task : kept)) : [...tasks, task];
   selectPromptCorvantaTaskWithState(studio, changed, task.id);
   focusPromptCorvantaTaskEditor(studio, task.id);
-  return true;
+  return task;
 }

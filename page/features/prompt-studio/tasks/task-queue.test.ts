@@ -61,14 +61,14 @@ test.each([
 test("a full queue takes no further task, except in a blank draft", () => {
   const full = openStudio("a", "b", "c", "d");
   addPromptCorvantaTask(full);
-  expect(openPromptCorvantaDraftPrompt(full, "new")).toBe(false);
+  expect(openPromptCorvantaDraftPrompt(full, "new")).toBeNull();
   expect(promptsIn(full.panelState.creator.tasks)).toEqual(["a", "b", "c", "d"]);
   expect(full.notices).toEqual(["最多保留 4 个待处理任务", "最多保留 4 个待处理任务，请先处理已有草稿"]);
 
   // A failed task counts for a prompt that comes from elsewhere: it must not push the failure out.
   const withBlank = openStudio("a", "", "b", "c!failed");
-  expect(openPromptCorvantaDraftPrompt(withBlank, " ")).toBe(false);
-  expect(openPromptCorvantaDraftPrompt(withBlank, "new")).toBe(true);
+  expect(openPromptCorvantaDraftPrompt(withBlank, " ")).toBeNull();
+  expect(openPromptCorvantaDraftPrompt(withBlank, "new", "3:4")).toMatchObject({ aspectRatio: "3:4" });
   expect(promptsIn(withBlank.panelState.creator.tasks)).toEqual(["a", "new", "b", "c"]);
 });
 
