@@ -114,6 +114,19 @@ test("a request for a deck gets no files before its outline, also while its skil
   ]);
 });
 
+test.each([
+  ["/ppt-corvanta about kites, as a .pptx", undefined],
+  ["About kites, 做成PowerPoint文件", "ppt-corvanta"],
+])("a PowerPoint file is no matter of the stages: %s", async (prompt, skillId) => {
+  const thread = await startScriptedHost();
+  const { host, sessionId } = thread;
+  thread.gateway.scriptReplies(calling("write_file", { path: "make.py", content: "from pptx import Presentation" }));
+  await host.enqueuePrompt({ sessionId, mutationId: prompt, prompt, skillId, attachments: [] });
+  await thread.rested();
+  expect([thread.approval()?.kind, host.taskChains.getChain(sessionId)?.kind]).not.toContain("ppt_stage");
+  expect(thread.approval()?.detail).toContain("make.py");
+});
+
 test("a file that the answer hands over in its text is offered as a write", async () => {
   const thread = await startScriptedHost();
   const path = join(thread.workspace, "page.html");

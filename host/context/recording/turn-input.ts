@@ -52,12 +52,17 @@ export async function recordSubmissionTurnInput(
     skill?.id === pptSkillId ||
     (!skill && host.goesOnWithDeckOutline(sessionId, turnId, prompt)) ||
     (isPptCorvantaInitialPrompt(prompt) && host.findReadableSkill(sessionId, { prompt, skillId: pptSkillId }));
-  if (asksForDeck && host.sessions.has(sessionId)) host.activatePptCorvantaWorkflow(sessionId, turnId);
+  if (asksForDeck && !asksForPowerPoint(text) && host.sessions.has(sessionId)) {
+    host.activatePptCorvantaWorkflow(sessionId, turnId);
+  }
 }
 
 export function isPptCorvantaInitialPrompt(prompt: string): boolean {
   return /^\s*(?:Use )?[/$]ppt-corvanta(?!\S)/i.test(prompt);
 }
+
+/** The stages lead to a web page. A PowerPoint file is made like any other, so no stage may refuse the work on it. */
+export const asksForPowerPoint = (words: string): boolean => /\bpptx\b|power\s?point/i.test(words);
 
 /** A correction, a retry or the next stage of a generation; a prompt that the turn holds already adds nothing. */
 export function recordHostPrompt(host: CorvantaBackendHost, sessionId: string, turnId: TurnId, prompt: string): void {

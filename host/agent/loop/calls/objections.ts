@@ -2,6 +2,7 @@
 
 import { toolErrorResult } from "../../../../shared/agent/tool-input.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
+import { asksForPowerPoint } from "../../../context/recording/turn-input.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { hasApprovedDeck } from "../../../permissions/reviews/ppt-workflow.ts";
 import { canonicalSecurityPath } from "../../../permissions/security/canonical-path.ts";
@@ -92,6 +93,8 @@ function deckBeforeOutline(host: CorvantaBackendHost, turn: LoopingTurn, reply: 
   const calls = reply.toolCalls ?? [];
   if (frame.internalTurn || !deckRequest.test(prompt) || !calls.some(changesSomething)) return null;
   const { messages } = availableSession(host, sessionId);
+  // The prompt itself can hold the skill's text as well.
+  if (asksForPowerPoint(messages.find(({ id }) => id === turnMessageId)?.content ?? "")) return null;
   const confirms =
     isPptCorvantaOutlineConfirmationTurn(prompt, messages) || isPptCorvantaStyleConfirmationTurn(prompt, messages);
   // A deck that is there may be changed.

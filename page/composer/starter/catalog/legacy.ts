@@ -61,8 +61,8 @@ const categories: readonly ThreadStarterCategory[] = [
   },
   {
     id: "ppt",
-    title: "演示文稿",
-    titleEn: "Slides",
+    title: "网页幻灯片",
+    titleEn: "Web slides",
     icon: "ri-slideshow-line",
     examples: presets([
       [

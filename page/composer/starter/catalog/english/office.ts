@@ -73,8 +73,8 @@ export const officeInEnglish: Readonly<Record<string, PresetWords>> = {
   ],
   "plan-review": [
     "Quarterly review",
-    "Show what you achieved",
-    "Help me make a 10-slide presentation for my quarterly review, arranged by results, methods, shortcomings and next steps. My goals, results and key figures are below; leave gaps for what is missing, and invent nothing.",
+    "Slides as a web page",
+    "Help me make a 10-slide presentation for my quarterly review as a web page, arranged by results, methods, shortcomings and next steps. My goals, results and key figures are below; leave gaps for what is missing, and invent nothing.",
   ],
   "plan-week": [
     "Plan the week",
