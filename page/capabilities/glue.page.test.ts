@@ -115,6 +115,15 @@ test("an expert's prompt joins the draft once, and the marker takes the expert a
   expect([state.activeComposerExpert, document.activeElement]).toEqual([null, el.composer]);
 });
 
+test("the expert who has answered the latest prompt is asked again with one click", async () => {
+  const asked = { id: "asked", role: "user", title: "You", content: "Plan", timestampLabel: "" } as const;
+  const expertContext = { expertId: "coach", expertVersion: "1", profileDigest: "sha256:1" };
+  state.session = { ...state.session!, messages: [{ ...asked, expertContext }] };
+  render();
+  await button("继续问coach").click();
+  expect([state.activeComposerExpert?.expertId, el.composerExpert.textContent.trim()]).toEqual(["coach", "coach"]);
+});
+
 test("two quick switches both hold; only the dialog's switch touches a draft", async () => {
   const statuses = () => state.skillRegistry?.skills.map(({ status }) => status);
   await Promise.all(["feishu-doc", "mine", "draft"].map(toggleCapabilityHubSkill));
