@@ -27,6 +27,8 @@ export const sessionMembers = {
   ),
   getSession: request<[sessionId: string], Session | undefined>("session:get-session"),
   readSessions: request<[sessionIds: string[]], Session[]>("session:read-sessions"),
+  /** Returns the ids of those in whose prompts and answers every word of the query stands. */
+  searchSessions: request<[query: string], string[]>("session:search-sessions"),
   createSessionDraft: request<[workspacePath?: string], Session>("session:create-session-draft"),
   renameSession: request<[change: { sessionId: string; title: string }], Session | undefined>("session:rename-session"),
   deleteSession: request<[target: { sessionId: string }], DeleteSessionResult>("session:delete-session"),

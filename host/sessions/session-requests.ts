@@ -9,6 +9,7 @@ import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { acceptanceForPage, queueForPage } from "./queue/shorter-queues.ts";
 import { sessionForPage } from "./state/session-for-page.ts";
 import { watchTitle } from "./threads/drafts.ts";
+import { searchSessions } from "./threads/search-sessions.ts";
 
 /** The workbench as the page starts from it: the host's data for the session that it views, and the account. */
 export async function buildBootstrapData(
@@ -35,6 +36,7 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
     getBootstrapData: (viewingSessionId, isRefresh) => buildBootstrapData(host, viewingSessionId, isRefresh),
     getSession: read,
     readSessions: (sessionIds) => sessionIds.flatMap((sessionId) => read(sessionId) ?? []),
+    searchSessions: (query) => searchSessions(host.sessions.values(), query),
     createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
     renameSession: ifSavable(host, host.renameSession, ({ sessionId }) => watchTitle(host, sessionId)),
     deleteSession: ifSavable(host, (target) =>

@@ -12,6 +12,7 @@ import { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { createTestFolder } from "../../test-folder.fixture.ts";
 import { resourceLeaseForProviderCall } from "../scheduler/resource-leases.ts";
 import { sessionEventRoot } from "../state/session-events.ts";
+import { searchSessions } from "./search-sessions.ts";
 
 let folder: string;
 beforeEach(() => {
@@ -223,4 +224,16 @@ test("a checkpoint is restored after the work that is under way", async () => {
   const refused = await host.restoreCheckpoint({ ...request, checkpointId: "gone" });
   expect(refused.session.summary).toBe("Restore checkpoint: The requested checkpoint is no longer available.");
   expect(thread.rewindCount).toBe(1);
+});
+
+test("threads are found by what was asked and answered in them", async () => {
+  const threads = [
+    {
+      id: "a",
+      messages: [createMessage("user", "You", "A letter to Ms Weber"), createMessage("assistant", "", "Dear Ms")],
+    },
+    { id: "b", messages: [createMessage("system", "", "A letter to Ms Weber")] },
+  ] as unknown as Session[];
+  expect(await searchSessions(threads, " weber DEAR")).toEqual(["a"]);
+  expect(await searchSessions(threads, "weber bill")).toEqual([]);
 });

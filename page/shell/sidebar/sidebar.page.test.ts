@@ -29,6 +29,7 @@ const host = {
     return { deleted: true, activeSessionId: starterSession.id, starterSession, bootstrap };
   }),
   forgetWorkspaceMemory: vi.fn(async () => {}),
+  searchSessions: vi.fn(async (query: string) => (query === "weber" ? ["c"] : [])),
   deleteSessions: vi.fn<CorvantaApi["deleteSessions"]>(async (deleted) => {
     threads = threads.filter(({ id }) => !deleted.includes(id));
     return deleted;
@@ -107,6 +108,16 @@ test("Enter opens the first match, but not while a word is being composed", asyn
   expect(rows()).toEqual(["b"]);
   press("Enter");
   await eventually(() => expect(state.activeSessionId).toBe("b"));
+});
+
+test("a search also finds what was said in a thread, and Enter without a result leaves the user where they are", async () => {
+  el.threadSearchButton.click();
+  await userEvent.keyboard("weber");
+  await expect.poll(rows).toEqual(["c"]);
+  const { session } = state;
+  await userEvent.keyboard("s{Enter}");
+  await eventually(() => expect(host.searchSessions).toHaveBeenLastCalledWith("webers"));
+  expect([rows(), state.session]).toEqual([[], session]);
 });
 
 function press(key: string, isComposing = false): void {

@@ -15,6 +15,8 @@ export interface ProjectMeta {
 
 export const sidebarState = () => ({
   threadSearchQuery: "",
+  /** The threads in whose messages the host has found the query. */
+  threadSearchFoundIds: [] as readonly string[],
   threadSearchVisible: false,
   pinnedGroupExpanded: true,
   workspaceGroupExpanded: true,

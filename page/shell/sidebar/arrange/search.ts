@@ -23,10 +23,12 @@ export function buildThreadSearchHaystack(thread: SearchableThread): string {
     .toLowerCase();
 }
 
-/** The threads in which every word of the query stands. */
+/** The threads whose list entry or messages hold every word of the query. */
 export function threadsThatMatch(threads: readonly RecentSessionSummary[]): RecentSessionSummary[] {
   const words = state.threadSearchQuery.toLowerCase().split(/\s+/);
+  const found = new Set(state.threadSearchFoundIds);
   return threads.filter((thread) => {
+    if (found.has(thread.id)) return true;
     const haystack = buildThreadSearchHaystack(thread);
     return words.every((word) => haystack.includes(word));
   });

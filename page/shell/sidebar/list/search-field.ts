@@ -1,7 +1,6 @@
 import { el } from "../../elements.ts";
 import { render, renderPlace } from "../../render.ts";
 import { state } from "../../state.ts";
-import { openNewThreadModal } from "../../threads/new-thread.ts";
 import { isSearching } from "../arrange/search.ts";
 import { matchingThreadSessions, type SidebarSections } from "../arrange/sections.ts";
 import { t } from "../texts.ts";
@@ -20,7 +19,9 @@ export function listenToThreadSearch(): void {
   const search = () => {
     shownQuery = field.value;
     state.threadSearchQuery = field.value;
+    state.threadSearchFoundIds = [];
     renderPlace("sidebar");
+    if (isSearching()) void searchMessages(field.value);
   };
   field.addEventListener("input", (event) => {
     // Half a word of an input method matches nothing; it would empty the list at every key.
@@ -33,7 +34,6 @@ export function listenToThreadSearch(): void {
       event.preventDefault();
       const [first] = matchingThreadSessions();
       if (first) openThreadNow(first.id);
-      else openNewThreadModal();
     } else if (event.key === "Escape") {
       event.preventDefault();
       closeThreadSearch();
@@ -41,6 +41,14 @@ export function listenToThreadSearch(): void {
       render();
     }
   });
+}
+
+/** The list holds only titles; what was said in the threads lies with the host. */
+async function searchMessages(query: string): Promise<void> {
+  const foundIds = await corvantaApi.searchSessions(query);
+  if (state.threadSearchQuery !== query) return;
+  state.threadSearchFoundIds = foundIds;
+  renderPlace("sidebar");
 }
 
 function closeThreadSearch(): void {
