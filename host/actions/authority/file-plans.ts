@@ -38,20 +38,15 @@ export async function authorizeFilePlans(
   run: CommandRun,
   plans: readonly FilesystemActionPlan[],
   options: FilePlanOptions,
-): Promise<{ response: SessionResponse } | FilePlanAuthority> {
-  const { sessionId, suggestion, capturedIntent } = run;
+): Promise<{ response: SessionResponse } | { refusal: string } | FilePlanAuthority> {
+  const { sessionId } = run;
   // The only wait, so that all the checks hold for the same moment.
   const approved = await plansOfApprovedCalls(host, run);
   const session = host.sessions.get(sessionId);
   const stopped = () => host.composeUnavailableResponse(sessionId, "The file action is paused or cancelled.");
   if (!session || isStopped(host, sessionId)) return { response: stopped() };
-  const fail = async (reason: string) => {
-    const { id, label, command } = suggestion;
-    return { response: await host.finalizeCommandFailure(session, id, label, command, reason, capturedIntent) };
-  };
-
   const { decision, targets } = assessForRun(host, plans.flatMap(targetsOfPlan));
-  if (decision === "deny") return fail(FILE_ACCESS_DENIED);
+  if (decision === "deny") return { refusal: FILE_ACCESS_DENIED };
 
   const ticket = fileTicketOf(host, sessionId);
   const hasAuthority = approvalCoversTargets(host, ticket, sessionId, targets);
@@ -62,9 +57,8 @@ export async function authorizeFilePlans(
   }
   if (ticket && isBoundToCalls(ticket) && !(approved?.ticket === ticket && isSamePlain(approved.plans, plans))) {
     // The likely reason: the calls were planned anew, from a file that somebody has changed while the card waited.
-    const changed = editedMeanwhile(plans);
-    if (changed) return fail(changed);
-    return fail("The file operation differs from the original approved tool calls. No file was changed.");
+    const differs = "The file operation differs from the original approved tool calls. No file was changed.";
+    return { refusal: editedMeanwhile(plans) ?? differs };
   }
 
   const access = { run, plans, targets };

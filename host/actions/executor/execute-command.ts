@@ -14,6 +14,7 @@ import { authorizeFilePlans } from "../authority/file-plans.ts";
 import { runFilePlansOnce } from "../files/run-once.ts";
 import { executeNativeCommand } from "../native/native-command.ts";
 import { buildManagedPythonRuntimeFailureRecord } from "../platform/managed-python.ts";
+import { recordOfRun } from "../results/run-record.ts";
 import { buildToolActionResultFromSuggestion } from "../results/tool-action-result.ts";
 import { logPhoneCommand } from "../run/phone-commands.ts";
 import { runCommandChild } from "../run/run-command-child.ts";
@@ -84,6 +85,10 @@ async function dispatch(host: CorvantaBackendHost, run: PreparedRun): Promise<Ou
     const { workspacePathAtEntry, grantRevision, approvalId } = run;
     const authority = await authorizeFilePlans(host, run, plans, { ...options, workspacePathAtEntry, grantRevision });
     if ("response" in authority) return authority.response;
+    if ("refusal" in authority) {
+      const { refusal } = authority;
+      return { record: recordOfRun(run, { status: "failed", summary: refusal, stderr: refusal }) };
+    }
     const action = {
       kind: "file_access",
       action: plans.map(({ destinationPath }) => destinationPath).join(", "),

@@ -147,6 +147,8 @@ test.each([
   await thread.approve();
   expect(thread.toolResults()).toEqual([expect.stringContaining(reason)]);
   expect(thread.toolResults()[0]).not.toContain("differs from the original");
+  const rows = thread.session().taskTimeline?.filter(({ toolRef }) => toolRef?.actionKind === "write");
+  expect(rows?.map(({ status, detail }) => [status, detail])).toEqual([["failed", expect.stringContaining(reason)]]);
 });
 
 test("an approval may write over what it has just written itself", async () => {
