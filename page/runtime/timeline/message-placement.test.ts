@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { moment } from "../session-records.fixture.ts";
 import { message as turnMessage } from "../turn/turn-records.fixture.ts";
 import { filterUnrepresentedAssistantMessages, mergeTaskTimelineWithAssistantMessages } from "./message-placement.ts";
 import { answer, toolEntry } from "./timeline-records.fixture.ts";
@@ -21,6 +22,13 @@ test("messages stand beside the represented ones around them", () => {
     "timeline",
     "message",
   ]);
+});
+
+test("a note of the host stays where it was written while the turn goes on below it", () => {
+  const entries = [1, 5, 9].map((second) => toolEntry({ sequence: second, createdAt: moment(second) }));
+  const note = turnMessage("note", 4, { role: "system" });
+  const items = mergeTaskTimelineWithAssistantMessages(entries, [note]);
+  expect(items.map(({ type }) => type)).toEqual(["timeline", "message", "timeline", "timeline"]);
 });
 
 test("a message with more than text is shown once, in the place of its entry", () => {

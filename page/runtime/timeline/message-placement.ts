@@ -2,6 +2,7 @@
 
 import { MAX_TEXT_LENGTH, type TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
+import { recordTime } from "../time-labels.ts";
 
 export type TurnFeedItem =
   { type: "timeline"; entry: TaskTimelineEntry } | { type: "message"; message: SessionMessage };
@@ -23,7 +24,10 @@ export function mergeTaskTimelineWithAssistantMessages(
     .sort((left, right) => left.sequence - right.sequence);
   const end = entries.reduce((highest, { sequence }) => Math.max(highest, sequence), 0) + 0.5;
 
-  const placeOf = (position: number): number => {
+  const placeOf = (message: SessionMessage, position: number): number => {
+    // A note of the host, such as that an action was cut off, stays where it was written.
+    const later = message.role === "system" && entries.find((entry) => wasLater(entry, message));
+    if (later) return later.sequence - 0.5;
     const next = anchors.find((anchor) => anchor.position > position);
     if (next) return next.sequence - 0.5;
     const previous = anchors.findLast((anchor) => anchor.position < position);
@@ -41,7 +45,7 @@ export function mergeTaskTimelineWithAssistantMessages(
     .filter(({ id }) => !represented.has(id))
     .map((message) => {
       const item: TurnFeedItem = { type: "message", message };
-      return { place: placeOf(positions.get(message.id)!), item };
+      return { place: placeOf(message, positions.get(message.id)!), item };
     });
   return [...placedEntries, ...placedMessages].sort((left, right) => left.place - right.place).map(({ item }) => item);
 }
@@ -73,6 +77,12 @@ export function filterUnrepresentedAssistantMessages(
     else unlinkedTexts.delete(text);
     return false;
   });
+}
+
+/** The label of a message drops the fraction of its second. */
+function wasLater({ createdAt }: TaskTimelineEntry, message: SessionMessage): boolean {
+  const writtenAt = recordTime(message);
+  return writtenAt > 0 && Date.parse(createdAt) >= writtenAt + 1_000;
 }
 
 function hasRichBlocks({ blocks }: SessionMessage): boolean {
