@@ -1,9 +1,8 @@
 // The page with a thread on screen whose records a test decides.
 import type { CorvantaApi } from "../../bridge/bridge-api.ts";
 import type { TaskTimelineEntry } from "../../shared/session/progress/task-timeline.ts";
-import type { SessionExecutionSnapshot } from "../../shared/session/queue/execution.ts";
-import type { Session, SessionMessage } from "../../shared/session/session.ts";
-import { execution, sessionId, turnMessageId } from "../runtime/session-records.fixture.ts";
+import type { Session, SessionMessage, TurnEnd } from "../../shared/session/session.ts";
+import { sessionId, turnMessageId } from "../runtime/session-records.fixture.ts";
 import { answer, toolEntry } from "../runtime/timeline/timeline-records.fixture.ts";
 import { message } from "../runtime/turn/turn-records.fixture.ts";
 import { el } from "../shell/elements.ts";
@@ -41,12 +40,9 @@ export function showThread(changes: Partial<Session>): void {
   draw();
 }
 
-/** Tells the page how the thread's work stands, by default on its first turn. */
-export function reportExecution(changes: Partial<SessionExecutionSnapshot>, userPaused = false): void {
-  const snapshot = execution({ turnMessageId, activeSlot: false, queueRevision: ++revision, ...changes });
-  sessionRuntimeProjectionStore.applySessionProjection(
-    lifecycle(sessionId, revision, { execution: snapshot, userPaused }),
-  );
+/** Tells the page how a turn stands, by default the first: how it ended, or null while it is in work. */
+export function reportTurn(end: TurnEnd | null, id = turnMessageId): void {
+  sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, ++revision, { latestTurn: { id, end } }));
 }
 
 export const prompt = (id = turnMessageId, content = "Read the notes"): SessionMessage =>

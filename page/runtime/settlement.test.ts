@@ -6,10 +6,8 @@ import { event as runtimeEvent, summary } from "./session-records.fixture.ts";
 import {
   imageGalleryDeltaIsTerminal,
   rememberTerminalRuntimeIdentity,
-  resolveOperationTurnAfterResponse,
   runtimeActivityKeepsTurnActive,
   runtimeEventKeepsSessionRunning,
-  runtimeProjectionKeepsOperationActive,
   shouldSettleOperationOnRuntimeEvent,
   terminalRuntimeEventIdentity,
 } from "./settlement.ts";
@@ -32,15 +30,6 @@ describe("runtimeActivityKeepsTurnActive", () => {
     ["live steps of another turn only", false, [step("active", "", "turn-b")]],
   ])("judges %s", (_, active, steps) => {
     expect(runtimeActivityKeepsTurnActive(steps, "turn-a")).toBe(active);
-  });
-
-  it("needs work in flight, or a summary at work, to keep an operation", () => {
-    const keeps = (state: "planning" | "verifying", steps: TaskRuntimeStep[], inFlight: boolean) =>
-      runtimeProjectionKeepsOperationActive(summary(state), steps, "turn-a", inFlight);
-    expect(keeps("planning", [step("active")], false)).toBe(false);
-    expect(keeps("planning", [step("active")], true)).toBe(true);
-    expect(keeps("planning", [], true)).toBe(false);
-    expect(keeps("verifying", [], false)).toBe(true);
   });
 });
 
@@ -81,17 +70,6 @@ it("settles the timed operation only by its own session and with nothing in flig
   expect(shouldSettleOperationOnRuntimeEvent({ ...operation, eventSessionId: "session-2" })).toBe(false);
   expect(shouldSettleOperationOnRuntimeEvent({ ...operation, hasInFlightOperation: true })).toBe(false);
   expect(shouldSettleOperationOnRuntimeEvent({ ...operation, operationStartedAt: null })).toBe(false);
-});
-
-it.each([
-  ["the turn of a pending approval", "turn-c", "turn-c", "executing", [step("active")]],
-  ["the latest turn at work", "turn-b", null, "executing", [step("active", "", "turn-b"), step("active")]],
-  ["the current turn while steps and summary agree", "turn-a", null, "executing", [step("active")]],
-  ["the latest turn when the summary doesn't", "turn-b", null, "planning", [step("active")]],
-] as const)("moves the operation to %s", (_, turn, pendingApprovalTurnMessageId, state, steps) => {
-  const response = { pendingApprovalTurnMessageId, summary: summary(state), steps };
-  const turns = { latestUserMessageId: "turn-b", currentTurnMessageId: "turn-a" };
-  expect(resolveOperationTurnAfterResponse({ ...response, ...turns })).toBe(turn);
 });
 
 it("ends a gallery when each of its pictures is made or has failed", () => {

@@ -35,16 +35,6 @@ export function runtimeActivityKeepsTurnActive(
   return isActiveRuntimeStatus(latest) || (!isTerminalProviderStep(latest) && turnSteps.some(isActiveRuntimeStatus));
 }
 
-/** Live steps alone keep nothing active: they need work of the page in flight, or a summary that says the same. */
-export function runtimeProjectionKeepsOperationActive(
-  summary: RuntimeSummary | null,
-  steps: readonly TaskRuntimeStep[],
-  turnMessageId: string | null,
-  inFlight: boolean,
-): boolean {
-  return runtimeSummaryKeepsTurnActive(summary) || (inFlight && runtimeActivityKeepsTurnActive(steps, turnMessageId));
-}
-
 export function runtimeEventKeepsSessionRunning(event: RuntimeEvent): boolean {
   const { step, runtimeSteps = [], runtimeSummary } = event;
   if (event.sessionProjection?.userPaused || runtimeSummaryIsTerminal(runtimeSummary)) return false;
@@ -68,24 +58,6 @@ export function shouldSettleOperationOnRuntimeEvent(operation: TimedOperation): 
   if (!runtimeSummaryIsTerminal(operation.summary)) return false;
   if (operationStartedAt === null || operationTurnMessageId === null || operation.hasInFlightOperation) return false;
   return !eventSessionId || !operationSessionId || eventSessionId === operationSessionId;
-}
-
-export interface OperationAfterResponse {
-  pendingApprovalTurnMessageId: string | null;
-  latestUserMessageId: string | null;
-  currentTurnMessageId: string | null;
-  summary: RuntimeSummary | null;
-  steps: readonly TaskRuntimeStep[];
-}
-
-/** The turn that the operation belongs to: a newer turn at work wins over the one for which the clock was started. */
-export function resolveOperationTurnAfterResponse(response: OperationAfterResponse): string | null {
-  const { pendingApprovalTurnMessageId, latestUserMessageId, currentTurnMessageId, summary, steps } = response;
-  if (pendingApprovalTurnMessageId) return pendingApprovalTurnMessageId;
-  if (runtimeActivityKeepsTurnActive(steps, latestUserMessageId)) return latestUserMessageId;
-  const currentGoesOn =
-    runtimeActivityKeepsTurnActive(steps, currentTurnMessageId) && runtimeSummaryKeepsTurnActive(summary);
-  return currentGoesOn ? currentTurnMessageId : latestUserMessageId;
 }
 
 export function imageGalleryDeltaIsTerminal(gallery: Pick<ImageGalleryDelta, "items"> | null | undefined): boolean {

@@ -9,7 +9,6 @@ import {
   mergeTaskChainForSession,
   resolveChainLiveTailAnchor,
   resolveComposerStopMode,
-  resolveTurnResultStatus,
 } from "./task-chain.ts";
 
 const chain = (changes: Partial<TaskChain> = {}) =>
@@ -22,21 +21,19 @@ const chain = (changes: Partial<TaskChain> = {}) =>
   });
 
 it.each([
-  // state, keeps its operation, keeps "second", anchor of "second", anchor of "other", shown status, stops work
-  ["active", true, true, "root", "other", "succeeded", true],
-  ["awaiting_approval", true, true, "root", "other", "succeeded", false],
-  ["failed", false, false, "second", "other", "failed", false],
-  ["completed", false, false, "second", "other", "succeeded", false],
-  [null, false, false, "second", "other", "succeeded", false],
-] as const)("speaks for its turns when %s", (state, alive, keeps, anchor, otherAnchor, status, stops) => {
+  // state, keeps its operation, keeps "second", anchor of "second", anchor of "other", stops work
+  ["active", true, true, "root", "other", true],
+  ["awaiting_approval", true, true, "root", "other", false],
+  ["failed", false, false, "second", "other", false],
+  ["completed", false, false, "second", "other", false],
+  [null, false, false, "second", "other", false],
+] as const)("speaks for its turns when %s", (state, alive, keeps, anchor, otherAnchor, stops) => {
   const held = state && chain({ state });
   expect(chainKeepsOperationAlive(held)).toBe(alive);
   expect(chainAllowsRuntimeSettlement(held)).toBe(!alive);
   expect([chainKeepsTurnActive(held, "second"), chainKeepsTurnActive(held, "other")]).toEqual([keeps, false]);
   expect(resolveChainLiveTailAnchor(held, "second")).toBe(anchor);
   expect(resolveChainLiveTailAnchor(held, "other")).toBe(otherAnchor);
-  expect(resolveTurnResultStatus(held, "second", "succeeded")).toBe(status);
-  expect(resolveTurnResultStatus(held, "other", "succeeded")).toBe("succeeded");
   expect(resolveComposerStopMode(false, held)).toBe(stops);
 });
 

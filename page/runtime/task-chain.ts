@@ -1,5 +1,4 @@
 // What a session's task chain means for its turns. A chain that is absent says nothing.
-import type { TaskResultSummary } from "../../shared/agent/task-result-summary.ts";
 import type { TaskChain } from "../../shared/session/progress/task-chain.ts";
 import { isLiveChain } from "../../shared/session/progress/task-chain.ts";
 
@@ -27,30 +26,6 @@ export function chainAllowsRuntimeSettlement(chain: SessionChain): boolean {
 /** The turn at which the live tail stands: a live chain shows it at its first turn. */
 export function resolveChainLiveTailAnchor<Turn extends string | null>(chain: SessionChain, turn: Turn): string | Turn {
   return chain && chainKeepsTurnActive(chain, turn) ? chain.rootTurnMessageId : turn;
-}
-
-/** What of a turn with a task chain is still under way. */
-export interface TaskResultFlags {
-  /** A prompt, a command, a decision or a stop. */
-  request: boolean;
-  liveChain: boolean;
-}
-
-export function shouldRenderTaskResult(flags: TaskResultFlags): boolean {
-  return !Object.values(flags).includes(true);
-}
-
-/** The phases of a chain that the user has ended, which is no failure of its turns. */
-const endedByUser = ["approval-rejected", "user-cancelled"];
-
-/** The status under which a turn's result is shown. */
-export function resolveTurnResultStatus(
-  chain: SessionChain,
-  turnMessageId: string,
-  status: TaskResultSummary["status"],
-): TaskResultSummary["status"] {
-  const hasFailed = chainFailureSettlesTurn(chain, turnMessageId) && !endedByUser.includes(chain?.phase ?? "");
-  return hasFailed ? "failed" : status;
 }
 
 /** Takes a newer chain into the record and returns the session's chain; null clears it, and no chain at all keeps it. */

@@ -88,6 +88,7 @@ export const lifecycle = (
   execution: execution({ sessionId }),
   queue: { ...queue(revision), sessionId },
   pendingApproval: null,
+  latestTurn: null,
   taskChain: null,
   terminal: false,
   ...changes,

@@ -10,6 +10,8 @@ export interface Interruption {
   /** What it acted on; may be empty. */
   object: string;
   isResumable: boolean;
+  /** The turn was resumed, so nothing is left to advise. */
+  hasGoneOn?: true;
   /** Of a write to the knowledge base, in articles. */
   written: number;
   total: number;
@@ -138,14 +140,17 @@ export const isToldWhenInterrupted = (action: string): boolean => Object.hasOwn(
 
 /** The text is Markdown. */
 export function interruptionWords(interruption: Interruption, language: Language): { title: string; text: string } {
-  const { action, object, isResumable, written, total } = interruption;
+  const { action, object, isResumable, hasGoneOn, written, total } = interruption;
   const known = advice[action as keyof typeof advice];
   const t = textReader({ ...texts, ...known! }, () => language);
   if (!known) return { title: t("title"), text: "" };
   const shown = language === "en-US" ? (wecomLabelInEnglish(object) ?? object) : object;
   const name = [t("name"), shown && asCode(shown)].filter(Boolean).join(" ");
-  const advised = [t("there", { written, total }), t(isResumable ? "resume" : "wayOn")];
-  return { title: t("title"), text: `${t("cutOff", { name })}\n\n${advised.join(language === "zh-CN" ? "" : " ")}` };
+  const advised = [t("there", { written, total }), hasGoneOn ? "" : t(isResumable ? "resume" : "wayOn")];
+  return {
+    title: t("title"),
+    text: `${t("cutOff", { name })}\n\n${advised.join(language === "zh-CN" ? "" : " ").trim()}`,
+  };
 }
 
 /** On one line, whatever it holds. */

@@ -64,6 +64,8 @@ export const MessageBlock = z.discriminatedUnion("kind", [
     action: filledText,
     object: z.string(),
     isResumable: z.boolean(),
+    /** Only in the page: the turn was resumed. */
+    hasGoneOn: z.literal(true).optional(),
     written: z.number(),
     total: z.number(),
   }),

@@ -28,6 +28,17 @@ export interface SessionMessage {
   readonly blocks?: MessageBlock[];
 }
 
+/** How the host's work on a turn ended. */
+export type TurnEnd =
+  | "completed"
+  | "failed"
+  /** The user declined what the turn asked for. */
+  | "cancelled"
+  /** The user stopped the turn, and went on with another prompt. */
+  | "stopped"
+  /** The user stopped it, or something cut it off, and it waits for Resume. */
+  | "paused";
+
 /** A point to which the thread's state can be taken back. */
 export interface SessionCheckpoint {
   id: string;
@@ -67,6 +78,8 @@ export interface Session {
   executionHistory: ExecutionRecord[];
   /** Milliseconds by the turn's user message. */
   turnElapsedMs: Record<string, number>;
+  /** By the turn's user message; a turn that is in work has none. */
+  turnEnds: Record<string, TurnEnd>;
   lifecycleState: SessionLifecycleState;
   runtimeSummary: RuntimeSummary;
   /** Newest first. */

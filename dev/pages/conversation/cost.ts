@@ -4,7 +4,7 @@ import {
   openConversation,
   prompt,
   readEntry,
-  reportExecution,
+  reportTurn,
   showThread,
 } from "../../../page/conversation/conversation.fixture.ts";
 import { renderMessages } from "../../../page/conversation/frame/conversation-render.ts";
@@ -35,7 +35,7 @@ globalThis.openThread = async (turns, text) => {
   await drawnFrame();
   const { messages, taskTimeline = [] } = finishedTurns(turns - 1, text);
   const entries = [...taskTimeline, readEntry(1, { turnMessageId: LIVE_TURN })].slice(-TASK_TIMELINE_MAX_ENTRIES);
-  reportExecution({ turnMessageId: LIVE_TURN, state: "executing", activeSlot: true });
+  reportTurn(null, LIVE_TURN);
   const start = performance.now();
   showThread({ messages: [...messages, prompt(LIVE_TURN)], taskTimeline: entries });
   await drawnFrame();

@@ -4,6 +4,7 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../sessions/admission/agent-turn.ts";
 import { pauseFor, pauseTurn } from "../../sessions/pause/pause-turn.ts";
+import { endOfWork, recordTurnEnd } from "../../sessions/settlement/turn-ends.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import type { ExpertPreparation } from "../../skills/experts/preparation/preparation-record.ts";
 import { consumeCheckpointOfEndedTurn } from "../loop/loop-checkpoints.ts";
@@ -74,7 +75,9 @@ async function answerAboutReview(
 ): Promise<SessionResponse> {
   const { sessionId } = review;
   try {
-    await run();
+    const { pendingApproval, runtimeSummary } = await run();
+    // The prompt stays unsettled while the review waits again, but its turn is over.
+    if (!pendingApproval) recordTurnEnd(host, sessionId, endOfWork(runtimeSummary));
   } catch (error) {
     // A turn that is to be resumed could not go on behind a pending approval.
     const isInterrupted = host.disposed || host.userPausedSessions.has(sessionId) || pauseFor(host, sessionId, error);

@@ -27,6 +27,7 @@ export function createStarterSession(): Session {
     ],
     executionHistory: [],
     turnElapsedMs: {},
+    turnEnds: {},
     lifecycleState: "active",
     runtimeSummary: createRuntimeSummary("planning", {
       nextStep: "Create or open a thread to turn the shell into an active task runtime.",
@@ -65,6 +66,7 @@ export function buildEmptyInitialSession(input: EmptySessionInput): Session {
     attachmentMemory: [],
     executionHistory: [],
     turnElapsedMs: {},
+    turnEnds: {},
     lifecycleState: "draft",
     runtimeSummary: input.runtimeSummary,
     runtimeSteps: [],

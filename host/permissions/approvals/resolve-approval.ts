@@ -12,6 +12,7 @@ import {
 } from "../../sessions/admission/session-operation.ts";
 import { runInterruptibleSessionTask } from "../../sessions/admission/session-tasks.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { takeUpTurn } from "../../sessions/settlement/turn-ends.ts";
 import { fixRoute, fixRouteOfTurn } from "../../sessions/settlement/turn-route.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { resumePendingSteers } from "../../sessions/steering/pending-steers.ts";
@@ -81,7 +82,9 @@ async function runResolution(
 ): Promise<SessionResponse> {
   signal.throwIfAborted();
   const approval = requireOpenApproval(host, request);
-  const { sessionId } = approval;
+  const { sessionId, operationId, turnMessageId } = approval;
+  // What no turn has asked, such as a commit, says nothing of the turn above it.
+  if (operationId && turnMessageId) takeUpTurn(host, sessionId, turnMessageId);
   host.approvalContinuationsBySession.set(sessionId, approval);
   const isRejected = request.decision === "reject" && refusalEndsTurn(host, approval);
   let answered = approval;

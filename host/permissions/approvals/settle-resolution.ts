@@ -9,6 +9,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../../sessions/admission/agent-turn.ts";
 import { pauseFor, pauseTurn } from "../../sessions/pause/pause-turn.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { recordTurnEnd } from "../../sessions/settlement/turn-ends.ts";
 import { currentResponse } from "../../sessions/state/live-session.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { reportDetachedFailure, runsDetached } from "./continuations/detached-continuations.ts";
@@ -114,6 +115,9 @@ export async function settleApprovalSubmission(
 async function endTurn(host: CorvantaBackendHost, approval: ApprovalRequest, state: RuntimeState | "cancelled") {
   const { id, sessionId } = approval;
   host.setRuntimeTurnMessageId(null);
+  if (!host.pausedPromptSessions.has(sessionId)) {
+    recordTurnEnd(host, sessionId, state === "failed" || state === "cancelled" ? state : "completed");
+  }
   if (await settleApprovalSubmission(host, approval, state)) return;
   // A failed save is tried again by itself.
   await host.saved().catch(() => {});

@@ -6,6 +6,7 @@ import type { SessionResponse } from "../../../shared/session/session-response.t
 import { providerRouteContext } from "../../core/call-contexts.ts";
 import { createFailureMessage, createMessage } from "../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { takeUpTurn } from "../../sessions/settlement/turn-ends.ts";
 import { changeThread } from "../approvals/thread-updates.ts";
 import { turnBelowDiscussion } from "./held-review.ts";
 import { defaultDeliveryNotes } from "./ppt-stage-approvals.ts";
@@ -110,6 +111,7 @@ async function deliver(
   const deckPhase = `${route}-delivery` as const;
   const choice = routeNames[route][host.preferences.language];
   const turnMessageId = turnBelowDiscussion(host, approval, choice) ?? askedIn;
+  takeUpTurn(host, sessionId, turnMessageId);
   syncPptCorvantaChain(host, sessionId, turnMessageId, deckPhase, false);
   const prompt = [
     `All three stages of the deck are approved, and the user chose the ${route} route.`,

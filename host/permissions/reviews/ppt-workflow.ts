@@ -13,6 +13,7 @@ import { nowIso, timedId } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { requireSession } from "../../sessions/admission/session-operation.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { recordTurnEnd } from "../../sessions/settlement/turn-ends.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { changeThread, failTaskChain } from "../approvals/thread-updates.ts";
 import { contentReviewFacts } from "./content-review.ts";
@@ -120,7 +121,10 @@ export function endDeck(host: CorvantaBackendHost, sessionId: string, turnMessag
   if (chain.turnMessageIds.some((turn) => hasDeck(host, sessionId, turn))) {
     host.taskChains.endChain(sessionId, "completed", "delivered");
     host.emitChainEvent(sessionId);
-  } else failTaskChain(host, sessionId, chain.phase === "outline-generation" ? outlineMissing : "not-delivered");
+    return;
+  }
+  failTaskChain(host, sessionId, chain.phase === "outline-generation" ? outlineMissing : "not-delivered");
+  recordTurnEnd(host, sessionId, "failed");
 }
 
 /** True while the turn is to write the deck on the editable route. */

@@ -279,6 +279,7 @@ describe("a slide deck", () => {
 
     await thread.decide("reject");
     expect([host.taskChains.getChain(sessionId)?.state, thread.takenSlots()]).toEqual(["failed", 0]);
+    expect(thread.session().turnEnds).toEqual({ [deck!]: "cancelled", [discussion!]: "completed" });
     expect(thread.statuses()).not.toContain("paused");
   });
 

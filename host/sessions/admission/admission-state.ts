@@ -31,6 +31,8 @@ export interface AdmissionState {
   /** The operation and the submission that the session works on now. */
   readonly operationIdBySession: Map<string, string>;
   readonly submissionIdBySession: Map<string, string>;
+  /** The turn that it works on, or worked on last. */
+  readonly latestTurnBySession: Map<string, string>;
   readonly directPromptTurns: Map<string, DirectPromptTurn>;
   readonly interruptibleSessionTasks: Map<string, Set<InterruptibleSessionTask>>;
   /** Their work was cancelled: deleted sessions for good, others until the cancelled operation has ended. */
@@ -116,6 +118,7 @@ export function createAdmissionState(): AdmissionState {
 
     operationIdBySession: new Map(),
     submissionIdBySession: new Map(),
+    latestTurnBySession: new Map(),
     directPromptTurns: new Map(),
     interruptibleSessionTasks: new Map(),
     cancelledSessions: new Set(),

@@ -11,6 +11,7 @@ import { steeringProgress } from "../../context/recording/steering.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { dropInterruptedIntent, isPausedTurn, type PausedTurn } from "../pause/continuation-check.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { recordTurnEnd } from "../settlement/turn-ends.ts";
 import { fixRoute } from "../settlement/turn-route.ts";
 import { consumePendingSteers } from "../steering/pending-steers.ts";
 import { steeringAnchor } from "../steering/running-turn.ts";
@@ -33,6 +34,7 @@ export function pauseInterruptedSubmissions(host: CorvantaBackendHost): boolean 
       dropInterruptedIntent(host, sessionId);
       const changes = [showLostPrompt(host, item), restoreSteers(host, item)];
       hasChanged ||= changes.includes(true);
+      if (!pendingApprovalOf(host, sessionId)) recordTurnEnd(host, sessionId, "paused");
     }
     const queue = inbox.snapshot();
     const acceptances = [...(host.inferenceAcceptances.get(sessionId)?.values() ?? [])];

@@ -18,6 +18,7 @@ export const admission: Subject<AdmissionState, typeof operations> = {
     host.lastEnqueueBySession,
     host.operationIdBySession,
     host.submissionIdBySession,
+    host.latestTurnBySession,
     host.frozenRouteBySession,
     host.directPromptTurns,
     host.pendingSteerInputsBySession,

@@ -10,6 +10,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { pauseFor, pauseTurn } from "../pause/pause-turn.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { endOfWork, takeUpTurn } from "../settlement/turn-ends.ts";
 import { changeSession } from "../state/live-session.ts";
 import { newTurnId, submissionJobId } from "./agent-turn.ts";
 import { runSessionOperation, runtimeOfSession } from "./session-operation.ts";
@@ -76,8 +77,10 @@ async function runTurnOf(
   signal: AbortSignal,
 ): Promise<SettleStatus> {
   const { sessionId, submissionId, operationId, frozenRoute } = job;
-  const turnMessageId = submission.turnMessageId ?? newTurnId();
   const resumeCheckpoint = checkpointOf(host, submission);
+  // A review that was discussed goes on in the turn that had asked.
+  const turnMessageId = resumeCheckpoint?.turnMessageId ?? submission.turnMessageId ?? newTurnId();
+  takeUpTurn(host, sessionId, turnMessageId);
   try {
     host.recordSessionQueueSnapshot(sessionId, host.getSessionInbox(sessionId).snapshot(), submissionId);
     // On disk before the turn begins: what it does must not be done again after a crash.
@@ -119,7 +122,7 @@ async function runTurnOf(
   }
   if (awaitsApproval(host, job) || host.pausedPromptSessions.has(sessionId)) return "paused";
   const runtime = host.sessionRuntimeRegistry.get(sessionId);
-  return runtime?.getRuntimeSummary().state === "failed" ? "failed" : "completed";
+  return runtime ? endOfWork(runtime.getRuntimeSummary()) : "completed";
 }
 
 function showFailure(host: CorvantaBackendHost, sessionId: string, turnMessageId: string, error: unknown): void {

@@ -5,6 +5,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../admission/agent-turn.ts";
 import { runtimeOfSession } from "../admission/session-operation.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { recordTurnEnd } from "../settlement/turn-ends.ts";
 import { createUserPause, type UserPauseRecord } from "../settlement/user-pause.ts";
 import { availableSession, currentResponse } from "../state/live-session.ts";
 import { isSessionRunning } from "../threads/running-sessions.ts";
@@ -129,6 +130,7 @@ async function announcePause(
   detail: string,
 ): Promise<void> {
   host.syncSessionRuntimeDraft(sessionId, runtimeOfSession(host, sessionId));
+  recordTurnEnd(host, sessionId, "paused");
   host.logDebugEvent("runtime_step", sessionId, {
     kind: "session_paused",
     reason: "user_pause",

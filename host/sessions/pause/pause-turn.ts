@@ -11,6 +11,7 @@ import { accountProviderId } from "../../velmora/account/account-records.ts";
 import { submissionJobId } from "../admission/agent-turn.ts";
 import { runtimeOfSession, type SessionOperation } from "../admission/session-operation.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
+import { recordTurnEnd } from "../settlement/turn-ends.ts";
 import { changeSession, currentResponse } from "../state/live-session.ts";
 
 interface PauseTexts {
@@ -76,6 +77,7 @@ export async function pauseTurn(
   runtime.setPauseReason(pauseReason, { submissionId, operationId, canRestartPrompt: safeRestartPrompt });
   host.setRuntimeSummary("draft", { currentPhase, nextStep, blockingReason: message, verificationStatus: "pending" });
   host.syncSessionRuntimeDraft(sessionId, runtime);
+  recordTurnEnd(host, sessionId, "paused");
   host.pausedPromptSessions.add(sessionId);
   // After an approval the turn runs in the slot in which it waited; a paused one needs none.
   host.inferenceScheduler.releaseRetainedSlot(submissionJobId(submissionId));

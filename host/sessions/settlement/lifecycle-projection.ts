@@ -8,6 +8,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { queueForPage } from "../queue/shorter-queues.ts";
 import { isOver, lifecycleStateOf } from "./lifecycle-state.ts";
 import { executionOf } from "./session-execution.ts";
+import { latestTurnOf } from "./turn-ends.ts";
 import { userPauseSummary } from "./user-pause.ts";
 
 /** All that the page needs to know about the session's life; null for a session that the host doesn't hold. */
@@ -59,6 +60,7 @@ export function buildSessionLifecycleProjection(
     execution: pause?.confirmed ? { ...execution, state: "paused" } : execution,
     queue: queueForPage(queue, submissionId),
     pendingApproval,
+    latestTurn: latestTurnOf(host, sessionId),
     taskChain: source.chainEvent?.chain ?? host.taskChains.getChain(sessionId) ?? null,
     terminal,
   };

@@ -7,6 +7,7 @@ import { createRuntimeStep } from "../events/steps/runtime-step.ts";
 import type { SettleStatus } from "../queue/session-inbox.ts";
 import { hasLiveTaskChain } from "../threads/running-sessions.ts";
 import { executionOf } from "./session-execution.ts";
+import { recordTurnEnd } from "./turn-ends.ts";
 
 export interface Settlement {
   submissionId: string;
@@ -61,6 +62,7 @@ function settle(host: CorvantaBackendHost, sessionId: string, settlement: Settle
   if (status !== "paused") {
     recordLastResults(host, sessionId);
     host.endDeck(sessionId, turnMessageId);
+    recordTurnEnd(host, sessionId, status);
   }
   host.refreshSubmissionAcceptance(sessionId, submissionId, status, submission, queue);
   host.recordSessionQueueSnapshot(sessionId, queue, submissionId);

@@ -15,6 +15,7 @@ import type { SettleStatus } from "../../sessions/queue/session-inbox.ts";
 import type { JobAdmission } from "../../sessions/scheduler/inference-job.ts";
 import { resourceLeaseForProviderCall } from "../../sessions/scheduler/resource-leases.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
+import { takeUpTurn } from "../../sessions/settlement/turn-ends.ts";
 import { installAndContinueExpertPreparation, turnIsWaiting } from "./install-and-continue.ts";
 import { type ExpertPreparation, isUnderWay } from "./preparation/preparation-record.ts";
 import { changePreparation, livePreparation } from "./preparation/preparation-state.ts";
@@ -137,6 +138,7 @@ function takeOver(
   changePreparation(host, preparation, takeover);
   // A start holds the queue behind every interrupted turn.
   endPromptPause(host, sessionId);
+  takeUpTurn(host, sessionId, preparation.turnMessageId);
   runtimeOfSession(host, sessionId).setTurnContext({ turnMessageId: preparation.turnMessageId, toolGroupId: null });
   host.setRuntimeSummary("executing", { blockingReason: null });
   return installAndContinueExpertPreparation(host, { ...preparation, ...takeover }, preparation.approvalId ?? "");

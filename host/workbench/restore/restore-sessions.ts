@@ -1,7 +1,7 @@
 import { isExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isCount, isRecord, isText } from "../../../shared/rules.ts";
-import { sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
+import { type SessionQueueSnapshot, sanitizeSessionQueueSnapshot } from "../../../shared/session/queue/submission.ts";
 import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { Session } from "../../../shared/session/session.ts";
 import { type ArrivedAnswer, takeArrivedAnswers, withArrivedAnswer } from "../../agent/model-call/arriving-answer.ts";
@@ -12,6 +12,7 @@ import { buildEmptyInitialSession, isLegacyPlaceholderSession } from "../../core
 import { hasReadableLog } from "../../core/session-log/durable-session-log.ts";
 import { ifValid, type StoredRecords } from "../../core/storage/stored-records.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { earlierTurnEnds } from "./earlier-turn-ends.ts";
 import { withInterruptedWorkEnded } from "./interrupted-work.ts";
 import { restoreLegacySessionTitle } from "./legacy-title.ts";
 import { isStoredThread } from "./logged-threads.ts";
@@ -20,7 +21,7 @@ import { isStoredThread } from "./logged-threads.ts";
 export function restoreSessions(host: CorvantaBackendHost, records: StoredRecords): void {
   const queues = new Map(records.entries("sessionInboxSnapshots", sanitizeSessionQueueSnapshot));
   const arrived = Map.groupBy(takeArrivedAnswers(host), ({ sessionId }) => sessionId);
-  for (const session of records.list("sessions", (stored) => readSession(stored, records, arrived))) {
+  for (const session of records.list("sessions", (stored) => readSession(stored, records, arrived, queues))) {
     // A thread may look unused although its first prompt was accepted and waits.
     const hasWork = queues.get(session.id)?.items.some(({ status }) => activeStatuses.includes(status));
     if (hasWork || !isLegacyPlaceholderSession(session)) host.sessions.set(session.id, session);
@@ -47,6 +48,7 @@ function readSession(
   stored: unknown,
   records: StoredRecords,
   arrived: ReadonlyMap<string, ArrivedAnswer[]>,
+  queues: ReadonlyMap<string, SessionQueueSnapshot>,
 ): Session | null {
   if (!isStoredThread(stored)) return null;
   const defaults = buildEmptyInitialSession({
@@ -64,7 +66,11 @@ function readSession(
     executionHistory: records.validOf("executionHistory", completed.executionHistory, isExecutionRecord),
   };
   const complete = (arrived.get(session.id) ?? []).reduce(withArrivedAnswer, session);
-  return { ...withInterruptedWorkEnded(complete), title: restoreLegacySessionTitle(session) };
+  return {
+    ...withInterruptedWorkEnded(complete),
+    title: restoreLegacySessionTitle(session),
+    ...(!("turnEnds" in stored) && { turnEnds: earlierTurnEnds(complete, queues.get(session.id)) }),
+  };
 }
 
 const isReadableMessage = (stored: unknown): boolean =>

@@ -4,15 +4,7 @@ import { eventually } from "../../../shared/eventually.fixture.ts";
 import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.ts";
 import { MAX_TEXT_LENGTH } from "../../../shared/session/progress/task-timeline.ts";
 import "../../styles/page.css";
-import {
-  moment,
-  queue,
-  sessionId,
-  submission,
-  summary,
-  taskChain,
-  turnMessageId,
-} from "../../runtime/session-records.fixture.ts";
+import { moment, queue, sessionId, submission, summary, turnMessageId } from "../../runtime/session-records.fixture.ts";
 import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
 import {
   action,
@@ -34,7 +26,7 @@ import {
   openConversation,
   prompt,
   readEntry,
-  reportExecution,
+  reportTurn,
   showThread,
   textsOf,
 } from "../conversation.fixture.ts";
@@ -48,7 +40,6 @@ beforeEach(() => {
   document.body.className = "";
 });
 
-const working = { state: "executing", activeSlot: true } as const;
 const feed = ".thread-tool-label, .turn-feed > .message, .thread-thinking-state";
 
 test("a pasted log shows its beginning, and all of it on request", async () => {
@@ -64,6 +55,7 @@ test("a pasted log shows its beginning, and all of it on request", async () => {
 
 test("a failed turn stays one when the thread has forgotten its steps", () => {
   showThread({
+    turnEnds: { [turnMessageId]: "failed" },
     messages: [
       prompt(),
       message("reply", 4, { blocks: [{ kind: "failure", code: "refused", reason: "400 Bad Request" }] }),
@@ -84,7 +76,7 @@ test("what the host told the model of its mistake is neither the user's text nor
 });
 
 test("a turn whose model can't be reached says that it will be asked again", () => {
-  reportExecution(working);
+  reportTurn(null);
   const waiting = step(1, { id: MODEL_RETRY_STEP + turnMessageId, kind: "runtime", status: "pending" });
   showThread({ messages: [prompt()], runtimeSteps: [waiting] });
   expect([textsOf(".turn-work-word"), textsOf(".thread-thinking-state")]).toEqual([
@@ -111,7 +103,7 @@ test("an approval that was asked for anew has no row of its own", () => {
 });
 
 test("a turn thinks, reads, streams its answer and ends folded with one footer", async () => {
-  reportExecution(working);
+  reportTurn(null);
   showThread({ messages: [prompt()] });
   expect(textsOf(`.turn-work-word, ${feed}`)).toEqual(["正在工作", "正在思考"]);
 
@@ -135,7 +127,7 @@ test("a turn thinks, reads, streams its answer and ends folded with one footer",
     messages: [prompt(), message("reply", 4, { content: "They are short.", blocks })],
   });
   state.operationTurnMessageId = null;
-  reportExecution({ state: "completed" });
+  reportTurn("completed");
   draw();
   expect(textsOf(".turn-work-word, .message-actions")).toEqual(["正在整理回复"]);
   await expect
@@ -154,7 +146,7 @@ test("a finished turn's clock stands still while its thread is compacted", () =>
   showThread({ messages, taskTimeline, turnElapsedMs: { "turn-1": 9_000 } });
   Object.assign(state, { submitting: true, operationStartedAt: Date.now() - 60_000 });
   onTestFinished(() => void Object.assign(state, { submitting: false, operationStartedAt: null }));
-  reportExecution({ state: "completed", turnMessageId: "turn-1" });
+  reportTurn("completed", "turn-1");
   draw();
   expect(textsOf(".turn-work-label")).toEqual([expect.stringMatching(/^已工作.*09秒$/)]);
 });
@@ -212,7 +204,7 @@ test.each([
   ["wecom_authorization", ["需要企业微信授权查看选项"]],
   ["kb_write", ["Run npm test · 等待确认查看操作"]],
 ] as const)("a waiting approval of kind %s draws no row, and its card at most once", (kind, cards) => {
-  reportExecution({ state: "awaiting_approval" });
+  reportTurn(null);
   const approvalRef = { approvalId: "approval-1", approvalKind: kind };
   showThread({
     messages: [prompt()],
@@ -244,13 +236,13 @@ test("an approval of no turn opens with its thread, and a row brings its closed 
 
 test("a turn that a restart cut off stands still, also once another one follows", () => {
   const cutOff = { taskTimeline: [readEntry(1, { status: "running" })], runtimeSteps: [step(1, { status: "active" })] };
-  reportExecution({ state: "paused" });
+  reportTurn("paused");
   showThread({ messages: [prompt()], ...cutOff });
   expect(textsOf(".turn-work-word")).toEqual(["已暂停"]);
   expect(el.messageStream.getAnimations({ subtree: true })).toEqual([]);
 
-  reportExecution({ ...working, turnMessageId: "next" });
-  showThread({ messages: [prompt(), prompt("next")], ...cutOff });
+  reportTurn(null, "next");
+  showThread({ messages: [prompt(), prompt("next")], turnEnds: { [turnMessageId]: "failed" }, ...cutOff });
   expect(textsOf(".turn-work-word")).toEqual(["执行失败", "正在工作"]);
 });
 
@@ -267,12 +259,13 @@ test("the cards of a finished turn stay while the next one is sent; read and mis
   expect(textsOf(".artifact-result-link")).toEqual(["b.html", "a.md"]);
 });
 
-test("a finished chain shows its files although one of its rows was left running", () => {
+test("a finished turn shows its files although one of its rows was left running", () => {
   const toolActionResults = [action({ actionKind: "write", artifacts: [artifact("/deck.html")] })];
   const taskTimeline = [readEntry(1, { status: "running" })];
+  reportTurn(null);
   showThread({ messages: [prompt()], toolActionResults, taskTimeline });
   expect(textsOf(".artifact-result-link")).toEqual([]);
-  state.taskChainBySession[sessionId] = taskChain({ state: "completed", turnMessageIds: [turnMessageId] });
+  reportTurn("completed");
   draw();
   expect(textsOf(".artifact-result-link")).toEqual(["deck.html"]);
 });

@@ -1,9 +1,9 @@
 // The action that makes a video of a finished reply, or of the plan that its turn wrote.
 import type { PlanFile, VideoHandoffRequest } from "../../../shared/media/feed-media.ts";
-import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import { state } from "../../shell/state.ts";
-import { answerStreams, type Turn } from "../turn/turn.ts";
+import type { Turn } from "../turn/turn.ts";
+import { expertWaterfallStatus } from "../turn/turn-status.ts";
 import { createMediaContinuationButton } from "./galleries.ts";
 import { STUDIO_PLUGIN_ID, studios } from "./studios.ts";
 import { t } from "./texts.ts";
@@ -40,15 +40,8 @@ export const isStudioEnabled = (): boolean =>
 export const videoActionSurroundings = (): unknown => [isStudioEnabled(), [...busyMessages], [...planFileChoices]];
 
 /** True when nothing can add to the turn's messages any more. */
-export function isPromptCorvantaMessageComplete(turn: Turn): boolean {
-  return !(
-    turn.isOperation ||
-    turn.hasBufferedText ||
-    answerStreams(turn).some(({ done }) => !done) ||
-    turn.entries.some(({ kind, status }) => kind === "assistant_segment" && status === "streaming") ||
-    turn.submissions.some(({ status }) => activeStatuses.includes(status))
-  );
-}
+export const isPromptCorvantaMessageComplete = (turn: Turn): boolean =>
+  !turn.hasBufferedText && ["done", "failed"].includes(expertWaterfallStatus(turn));
 
 export function promptCorvantaMessageVideoAction(
   message: SessionMessage,

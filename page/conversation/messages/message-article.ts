@@ -75,14 +75,19 @@ export function messageRenderSignature(message: SessionMessage, turn?: Turn): st
   ]);
 }
 
-/** A turn that was cut off can be resumed until the user goes on with another prompt. */
+/** What a note advises about a turn that was cut off holds until the turn goes on, or another prompt takes its place. */
 function blocksOf({ blocks = [] }: SessionMessage, turn?: Turn): readonly MessageBlock[] {
-  if (!turn?.nextPrompt) return blocks;
-  return blocks.map((block) => (block.kind === "interruption" ? { ...block, isResumable: false } : block));
+  if (!turn || turn.end === "paused") return blocks;
+  const isLeft = turn.end === "failed";
+  return blocks.map((block) =>
+    block.kind === "interruption" && block.isResumable
+      ? { ...block, isResumable: false, ...(!isLeft && { hasGoneOn: true as const }) }
+      : block,
+  );
 }
 
 function viewOfBlock(block: MessageBlock): unknown {
-  if (block.kind === "interruption") return block.isResumable;
+  if (block.kind === "interruption") return [block.isResumable, block.hasGoneOn];
   if (block.kind === "image_gallery") return state.imageGalleryView[block.galleryId]?.startIndex ?? 0;
   if (block.kind !== "approval") return null;
   return isToldByFeed(block.approvalId) || effectiveApprovalDecision(block.approvalId, block.decision);

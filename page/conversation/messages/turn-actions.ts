@@ -1,7 +1,6 @@
 // The one footer at the end of a finished turn.
 import type { SessionMessage } from "../../../shared/session/session.ts";
 import { failureSentence } from "../../../shared/session/turn-failure.ts";
-import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { clockTimeOf, createMessageActionBar } from "../chrome/message-action-bar.ts";
 import {
@@ -12,12 +11,11 @@ import {
 import { copyMarkdown } from "../text/markdown/copy-markdown.ts";
 import { taskTimelineEntryTitle, taskTimelineStatusLabel } from "../tools/entry-texts.ts";
 import type { Turn } from "../turn/turn.ts";
-import { expertWaterfallStatus } from "../turn/turn-status.ts";
 import { shownReplies } from "./feed-filter.ts";
 
-export function renderTurnMessageActions(target: HTMLElement, turn: Turn, presentation: TurnPresentation): void {
+export function renderTurnMessageActions(target: HTMLElement, turn: Turn): void {
   target.dataset.turnActions = turn.id;
-  if (!isReady(turn, presentation)) {
+  if (!isPromptCorvantaMessageComplete(turn)) {
     target.classList.add("hidden");
     return;
   }
@@ -25,11 +23,10 @@ export function renderTurnMessageActions(target: HTMLElement, turn: Turn, presen
   const { prompt } = turn;
   const replies = shownReplies(turn);
   const answer = replies.findLast(({ role }) => role === "assistant");
-  const isComplete = isPromptCorvantaMessageComplete(turn);
   const videoActions = [...replies.filter(({ role }) => role === "system"), ...(answer ? [answer] : [])].flatMap(
-    (message) => promptCorvantaMessageVideoAction(message, isComplete) ?? [],
+    (message) => promptCorvantaMessageVideoAction(message, true) ?? [],
   );
-  const source = (isComplete ? answer : undefined) ?? videoActions.at(-1)?.message;
+  const source = answer ?? videoActions.at(-1)?.message;
 
   const receipts = receiptsOf(turn);
   const options = {
@@ -41,11 +38,6 @@ export function renderTurnMessageActions(target: HTMLElement, turn: Turn, presen
   for (const action of videoActions) renderPromptCorvantaMessageVideoAction(footer, action);
   target.dataset.actionSignature = JSON.stringify([options, videoActions, currentLanguage()]);
   target.append(footer);
-}
-
-function isReady(turn: Turn, presentation: TurnPresentation): boolean {
-  if (turn.isUnconfirmed || turn.isOperation || turn.approval || turn.hasBufferedText) return false;
-  return ["done", "failed"].includes(expertWaterfallStatus(turn, presentation));
 }
 
 /** One line for each entry of the timeline, except the answers that the messages hold already. */

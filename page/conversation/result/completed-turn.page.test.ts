@@ -9,12 +9,13 @@ import { draw, openConversation, prompt, showThread, textsOf } from "../conversa
 const cutOff = [{ kind: "markdown", text: "1. Tea" } as const, failureBlock({ code: "output_limit" })];
 
 test.each([
-  ["approval-rejected", [], []],
-  ["not-delivered", [], ["任务未完成", "任务在交付结果之前就结束了。"]],
-  ["outline-missing", cutOff, []],
-])("a deck that ended as %s never shows its text as the error", (phase, blocks, words) => {
+  ["approval-rejected", "cancelled", [], []],
+  ["not-delivered", "failed", [], ["任务未完成", "任务在交付结果之前就结束了。"]],
+  ["outline-missing", "failed", cutOff, []],
+] as const)("a deck that ended as %s never shows its text as the error", (phase, end, blocks, words) => {
   openConversation();
-  showThread({ messages: [prompt(), message("outline", 1, { content: "1. Tea", blocks })] });
+  const messages = [prompt(), message("outline", 1, { content: "1. Tea", blocks: [...blocks] })];
+  showThread({ messages, turnEnds: { [turnMessageId]: end } });
   state.taskChainBySession[sessionId] = taskChain({ state: "failed", phase, turnMessageIds: [turnMessageId] });
   draw();
   expect(textsOf(".thread-failure-summary header div > *")).toEqual(words);

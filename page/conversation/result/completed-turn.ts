@@ -1,9 +1,6 @@
 // The band that closes a settled turn: what went wrong, and the files that it left.
 import { isCommandOutputFile } from "../../../shared/agent/command-output-file.ts";
 import type { TaskResultSummary } from "../../../shared/agent/task-result-summary.ts";
-import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
-import { chainKeepsTurnActive, resolveTurnResultStatus, shouldRenderTaskResult } from "../../runtime/task-chain.ts";
-import { hasUnsettledTaskTimelineEntry } from "../../runtime/timeline/task-timeline.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import { translated } from "../../texts/fixed-texts.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -25,23 +22,23 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
   const kept = presentation.evidence.artifacts.filter(
     ({ path, kind, exists }) => kind !== "read" && kind !== "deleted" && exists !== false && !isCommandOutputFile(path),
   );
-  const status = expertWaterfallStatus(turn, presentation);
-  const isInterrupted = status === "paused" || (status !== "active" && turn.nextPrompt !== undefined);
-  const interruption = isInterrupted && interruptedAnswerSummary(turn, kept.length);
+  const { end, chain } = turn;
+  const interruption = (end === "paused" || end === "failed") && interruptedAnswerSummary(turn, kept.length);
   if (interruption) {
     renderMessageBlocks(target, findingsOf(turn), turn.id);
     appendThreadFailureSummary(target, interruption);
     return;
   }
 
-  const hasStoppedNote = turn.replies.some(isStoppedNote);
-  if (hasStoppedNote) target.append(stoppedLine());
-  if (!presentation.result || isStillAtWork(turn, presentation)) return;
+  if (end === "stopped") target.append(stoppedLine());
+  // The cards would be pushed down line by line.
+  if (!presentation.result || turn.hasBufferedText || expertWaterfallStatus(turn) === "active") return;
   // It was the user who ended a stopped turn, and no command that had failed before.
-  const isBlameless = hasStoppedNote || status === "paused";
+  const isBlameless = end === "stopped" || end === "paused";
   const ownStatus = isBlameless ? "succeeded" : presentation.result.status;
   const tellsFailure = turn.replies.some(({ blocks }) => blocks?.some(({ kind }) => kind === "failure"));
-  const resultStatus = tellsFailure ? ownStatus : resolveTurnResultStatus(turn.chain, turn.id, ownStatus);
+  const isUndelivered = end === "failed" && chain?.state === "failed" && !tellsFailure;
+  const resultStatus = isUndelivered ? "failed" : ownStatus;
   const mode = taskResultBandMode(resultStatus, kept.length);
   if (mode === "none") return;
 
@@ -65,26 +62,6 @@ export function renderCompletedTurnAfterAssistant(target: Element, turn: Turn, p
   }
   renderArtifactCards(band, turn.id, kept);
   target.append(band);
-}
-
-function isStillAtWork(turn: Turn, presentation: TurnPresentation): boolean {
-  const { id, chain, hasRequestInFlight: request } = turn;
-  // The cards would be pushed down line by line.
-  if (turn.hasBufferedText) return true;
-  // A chain knows when its work is over, whatever rows its stages have left open.
-  if (chain) return !shouldRenderTaskResult({ request, liveChain: chainKeepsTurnActive(chain, id) });
-  return (
-    request ||
-    hasUnsettledTaskTimelineEntry(turn.entries, id) ||
-    taskPresentationHasLiveProcess(presentation) ||
-    turn.isOperation ||
-    turn.approval !== null
-  );
-}
-
-/** Runtime steps that the host left live don't count. */
-function taskPresentationHasLiveProcess({ process }: TurnPresentation): boolean {
-  return process.steps.some(({ kind, status }) => status === "active" && (kind === "action" || kind === "command"));
 }
 
 function taskResultBandMode(status: TaskResultSummary["status"], artifactCount: number) {

@@ -26,7 +26,7 @@ export function interruptedAnswerSummary(turn: Turn, artifactCount: number): Fai
   if (turn.isPausedByUser || note?.role !== "system") return null;
   const failure = note.blocks?.find(isFailure) ?? storedPauseFailure(note, turn.runtimeSteps);
   if (!failure) return null;
-  const isOver = turn.nextPrompt !== undefined;
+  const isOver = turn.end === "failed";
   return {
     turnMessageId: turn.id,
     title: (isOver ? whatHappened : failureSentence)(failure, currentLanguage()),

@@ -1,4 +1,3 @@
-import { chainFailureSettlesTurn } from "../../runtime/task-chain.ts";
 import { projectTurnTaskResult } from "../../runtime/turn/task-result.ts";
 import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import type { Turn } from "../turn/turn.ts";
@@ -15,7 +14,7 @@ export function projectTurnPresentation(turn: Turn): TurnPresentation {
     interruptions: turn.interruptions,
     pendingApproval: turn.approval,
     elapsedMs: measuredMs || turn.storedElapsedMs,
-    isActiveTurn: turn.isOperation,
-    terminalFailure: chainFailureSettlesTurn(turn.chain, id),
+    isActiveTurn: turn.end === null,
+    terminalFailure: turn.end === "failed",
   });
 }

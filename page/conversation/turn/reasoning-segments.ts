@@ -29,7 +29,7 @@ export function renderReasoningSegment(
     turnMessageId: turn.id,
     segmentId: opening?.message.id,
     streams,
-    status: isOver ? "done" : expertWaterfallStatus(turn, presentation, streams),
+    status: isOver ? "done" : expertWaterfallStatus(turn),
   });
   if (waterfall) feed.append(waterfall);
 }

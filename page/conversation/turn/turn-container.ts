@@ -24,7 +24,7 @@ export function buildTurn(turn: Turn, renderMessage: MessageRenderer): HTMLEleme
   renderTurnFeedProjection(feed, turn, presentation, renderMessage);
   renderCompletedTurnAfterAssistant(result, turn, presentation);
   feed.classList.toggle("has-file-cards", result.querySelector("[data-artifact-path]") !== null);
-  renderTurnMessageActions(actions, turn, presentation);
+  renderTurnMessageActions(actions, turn);
   const { waiting, active } = turnProgressFlags(turn, presentation);
   turnProcessDisclosure.render(feed, {
     sessionId,
@@ -34,7 +34,7 @@ export function buildTurn(turn: Turn, renderMessage: MessageRenderer): HTMLEleme
     steered: turn.steering.length > 0,
   });
 
-  const status = expertWaterfallStatus(turn, presentation);
+  const status = expertWaterfallStatus(turn);
   const attributes = { class: "conversation-turn", "data-conversation-turn": id, "data-turn-status": status };
   return element(
     "section",

@@ -142,7 +142,7 @@ function renderLegacyFeed(feed: Feed): void {
 /** Shows the turn's process steps as tool rows. */
 function renderProcessDisclosure(target: HTMLElement, turn: Turn, { process }: TurnPresentation): void {
   const rows = withPresentationSource(turn, legacyToolTimelineEntries(turn.id, process.steps)).map((row) =>
-    turn.isPausedByUser && row.status === "running" ? { ...row, status: "pending" as const } : row,
+    turn.end === "paused" && row.status === "running" ? { ...row, status: "pending" as const } : row,
   );
   renderToolTimelineRun(
     target,

@@ -5,9 +5,8 @@ import type { TurnInterruption } from "../../../shared/session/progress/runtime-
 import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
 import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
-import type { SessionExecutionSnapshot } from "../../../shared/session/queue/execution.ts";
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
-import type { ExpertPreparationRetry, SessionMessage } from "../../../shared/session/session.ts";
+import type { ExpertPreparationRetry, SessionMessage, TurnEnd } from "../../../shared/session/session.ts";
 import type { SteeringItem } from "../../runtime/submissions/steering-messages.ts";
 import type { StreamingAnswer } from "../../shell/state/conversation.ts";
 
@@ -42,8 +41,9 @@ export interface Turn {
   toolActions: readonly ToolActionResult[];
   interruptions: readonly TurnInterruption[];
 
-  /** The session's execution, task chain and retry, each only where it concerns this turn. */
-  execution: SessionExecutionSnapshot | null;
+  /** Null while the host works on the turn, or is about to. */
+  end: TurnEnd | null;
+  /** The session's task chain and retry, each only where it concerns this turn. */
   chain: TaskChain | null;
   expertPreparationRetry: ExpertPreparationRetry | null;
 
@@ -52,13 +52,9 @@ export interface Turn {
   /** What became of the approvals that its entries name. */
   approvalHistory: readonly ApprovalHistoryEntry[];
 
-  /** The operation that the page times belongs to the turn. */
-  isOperation: boolean;
-  /** Milliseconds since the epoch; null unless `isOperation`. */
+  /** Milliseconds since the epoch; null unless the page times the turn. */
   operationStartedAt: number | null;
   storedElapsedMs: number;
-  /** A request of the page about the turn is on its way: a prompt, a command, a decision or a stop. */
-  hasRequestInFlight: boolean;
   isPausedByUser: boolean;
   isCompacting: boolean;
   /** Some text has arrived that isn't revealed yet. */

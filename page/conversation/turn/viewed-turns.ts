@@ -3,16 +3,12 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isThreadNote } from "../../../shared/session/commands/control-commands.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
-import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
-import type { SessionMessage } from "../../../shared/session/session.ts";
+import type { SessionMessage, TurnEnd } from "../../../shared/session/session.ts";
 import { isPermissionApproval } from "../../approvals/approval-identity.ts";
-import { runtimeProjectionKeepsOperationActive } from "../../runtime/settlement.ts";
 import { type SteeringItem, steeringMessagesForSession } from "../../runtime/submissions/steering-messages.ts";
-import { chainKeepsTurnActive } from "../../runtime/task-chain.ts";
 import { currentSessionUserPaused, viewedThreadArrival } from "../../shell/selectors.ts";
 import { state } from "../../shell/state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../../shell/stores.ts";
-import { hasInFlightOperation } from "../../shell/turns/operation.ts";
 import { shouldSuppressMessageInFeed } from "../messages/feed-filter.ts";
 import { turnHasBufferedText } from "../text/streaming/smooth-text.ts";
 import { smoothConversationText } from "./paced-text.ts";
@@ -52,24 +48,18 @@ export function readTurn(turnMessageId: string): Turn | undefined {
   return turnReader(messages)(start, length < 0 ? undefined : start + 1 + length);
 }
 
-/** True while the operation that the page times works on the turn. */
+/** True while the host works on the turn, or is about to. */
 export function operationBelongsToTurn(turnMessageId: string): boolean {
-  const { session, operationSessionId, operationTurnMessageId, pendingApproval, runtimeSummary } = state;
-  if (!session || currentSessionUserPaused()) return false;
-  if (chainKeepsTurnActive(state.taskChainBySession[session.id], turnMessageId)) return true;
-  if ((operationSessionId ?? session.id) !== session.id) return false;
-  if ((operationTurnMessageId ?? turnMessageId) !== turnMessageId) return false;
-  if (hasInFlightOperation() || pendingApproval?.turnMessageId === turnMessageId) return true;
-  if (awaitsFirstReply(session.id, turnMessageId)) return true;
-  // A review waits on while later turns come and go.
-  if (pendingApproval && runtimeSummary?.state === "awaiting_approval") return false;
-  return runtimeProjectionKeepsOperationActive(runtimeSummary, state.runtimeSteps, turnMessageId, false);
+  const isConfirmed = state.session?.messages.some(({ id }) => id === turnMessageId) === true;
+  return endOfTurn(turnMessageId, isConfirmed) === null;
 }
 
-/** A thread also rests in "planning", so only the operation that owns the turn shows that the model was asked. */
-function awaitsFirstReply(sessionId: string, turnMessageId: string): boolean {
-  const { activeOperationId, execution, runtimeSummary } = sessionRuntimeProjectionStore.get(sessionId) ?? {};
-  return !!activeOperationId && execution?.turnMessageId === turnMessageId && runtimeSummary?.state === "planning";
+/** The host tells with every event how the turn stands on which it worked last; of all others the thread has the end. */
+function endOfTurn(turnMessageId: string, isConfirmed: boolean): TurnEnd | null {
+  const { session } = state;
+  const { latestTurn } = sessionRuntimeProjectionStore.get(session?.id ?? "")?.lifecycleProjection ?? {};
+  if (latestTurn?.id === turnMessageId) return latestTurn.end;
+  return isConfirmed ? (session?.turnEnds[turnMessageId] ?? "completed") : null;
 }
 
 export const unresolvedApprovalForTurn = (turnMessageId: string): boolean =>
@@ -100,35 +90,25 @@ export function timelineSource(): readonly TaskTimelineEntry[] {
   return taskTimeline.length > 0 ? taskTimeline : (session?.taskTimeline ?? session?.timeline?.entries ?? []);
 }
 
-/** A review that was discussed waits under the newest prompt, whose own turn has ended. */
-function submissionsOfThread(sessionId: string): SessionSubmissionSnapshot[] {
-  const { pendingApproval: approval, submissionQueue } = state;
-  const hasEnded = ({ submissionId, turnMessageId }: SessionSubmissionSnapshot) =>
-    submissionId === approval?.submissionId && approval.turnMessageId && turnMessageId !== approval.turnMessageId;
-  const items = submissionQueue?.items.filter((item) => item.sessionId === sessionId) ?? [];
-  return items.map((item) => (hasEnded(item) ? { ...item, status: "completed" } : item));
-}
-
 /** Goes through each of the page's lists once; the function that it returns then costs only what its turn holds. */
 function turnReader(messages: readonly SessionMessage[]): (start: number, end: number | undefined) => Turn {
   const { session, operationTurnMessageId } = state;
   const sessionId = session?.id ?? "";
-  const { execution, compaction } = sessionRuntimeProjectionStore.get(sessionId) ?? {};
+  const { compaction } = sessionRuntimeProjectionStore.get(sessionId) ?? {};
   const chain = state.taskChainBySession[sessionId];
   const retry = session?.expertPreparationRetry;
   const entriesOf = byTurn(timelineSource());
   const { isElsewhere, laterRepliesOf } = repliesByTimeline(messages, timelineSource());
   const streamsOf = byTurn(allStreams());
   const steeringOf = byTurn(steeringMessagesForCurrentSession().sort(compareSteering));
-  const submissionsOf = byTurn(submissionsOfThread(sessionId));
+  const submissionsOf = byTurn(state.submissionQueue?.items.filter((item) => item.sessionId === sessionId) ?? []);
   const historyOf = byTurn(state.executionHistory);
   const stepsOf = byTurn(state.runtimeSteps);
   const actionsOf = byTurn(state.toolActionResults);
   const interruptionsOf = byTurn(state.interruptions);
   const approvals = new Map(state.approvalHistory.map((record) => [record.id, record]));
-  const pausedTurn = currentSessionUserPaused() && (execution?.turnMessageId ?? operationTurnMessageId);
+  const isPaused = currentSessionUserPaused();
   const isCompacting = compaction != null && compaction.state !== "completed" && compaction.state !== "failed";
-  const isInFlight = hasInFlightOperation() || state.cancelingSessionId === sessionId;
 
   return (start, end) => {
     const prompt = messages[start]!;
@@ -141,7 +121,8 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
     const streams = streamsOf(id);
     const isInChain = chain?.turnMessageIds.includes(id) === true;
     const isCurrent = operationTurnMessageId === null ? end === undefined : operationTurnMessageId === id;
-    const isOperation = (isCurrent || isInChain) && operationBelongsToTurn(id);
+    const isConfirmed = session?.messages[start]?.id === id;
+    const turnEnd = endOfTurn(id, isConfirmed);
     return {
       id,
       sessionId,
@@ -149,7 +130,7 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       replies: following.filter((message) => !isThreadNote(message)),
       notes: following.filter(isThreadNote),
       nextPrompt: end === undefined ? undefined : messages[end],
-      isUnconfirmed: session?.messages[start]?.id !== id,
+      isUnconfirmed: !isConfirmed,
       entries,
       streams,
       steering: steeringOf(id),
@@ -158,18 +139,16 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       runtimeSteps: stepsOf(id),
       toolActions: actionsOf(id),
       interruptions: interruptionsOf(id),
-      execution: execution?.turnMessageId === id ? execution : null,
+      end: turnEnd,
       chain: isInChain ? chain : null,
       expertPreparationRetry: retry?.turnMessageId === id ? retry : null,
       approval: unresolvedApprovalForTurn(id) ? state.pendingApproval : null,
       approvalHistory: entries.flatMap(
         ({ approvalRef }) => (approvalRef && approvals.get(approvalRef.approvalId)) ?? none,
       ),
-      isOperation,
-      operationStartedAt: isOperation ? state.operationStartedAt : null,
+      operationStartedAt: isCurrent && !turnEnd ? state.operationStartedAt : null,
       storedElapsedMs: session?.turnElapsedMs[id] ?? 0,
-      hasRequestInFlight: isCurrent && isInFlight,
-      isPausedByUser: pausedTurn === id,
+      isPausedByUser: isPaused && turnEnd === "paused",
       isCompacting: isCurrent && isCompacting,
       hasBufferedText: turnHasBufferedText(smoothConversationText, streams, entries),
     };

@@ -1,11 +1,6 @@
 import { describe, expect, it, test } from "vitest";
 import { taskChain, turnMessageId } from "../session-records.fixture.ts";
-import {
-  hasUnsettledTaskTimelineEntry,
-  projectLatestById,
-  projectTaskTimeline,
-  resolveVisibleActiveEntry,
-} from "./task-timeline.ts";
+import { projectLatestById, projectTaskTimeline, resolveVisibleActiveEntry } from "./task-timeline.ts";
 import { answer, toolEntry } from "./timeline-records.fixture.ts";
 
 const ended = taskChain({ state: "completed" });
@@ -19,9 +14,6 @@ test("the latest revision of an entry counts, and of equal ones the later", () =
   const older = toolEntry({ sequence: 2, revision: 2, title: "older" });
   const entries = [older, answer(1, "first"), { ...older, title: "newest" }, { ...older, revision: 1 }];
   expect(projectLatestById(entries).map(({ title, text }) => title ?? text)).toEqual(["first", "newest"]);
-  expect(hasUnsettledTaskTimelineEntry([running(1), { ...running(1), revision: 2, status: "failed" }], "turn-1")).toBe(
-    false,
-  );
 });
 
 describe("a turn's entries", () => {

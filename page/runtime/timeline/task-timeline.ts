@@ -34,14 +34,6 @@ export function resolveVisibleActiveEntry(
   return onlyActiveEntry(projectTaskTimeline(entries, chain, { turnMessageId }).entries);
 }
 
-export function hasUnsettledTaskTimelineEntry(
-  entries: Entries | null | undefined,
-  turnMessageId: string | null | undefined,
-): boolean {
-  if (!turnMessageId) return false;
-  return latestOfTurn(entries, turnMessageId).some((entry) => isActiveEntry(entry) || entry.status === "pending");
-}
-
 /** Each entry in its latest revision, in the order of the turn. */
 export function projectLatestById(entries: Entries): TaskTimelineEntry[] {
   const latest = new Map<string, TaskTimelineEntry>();

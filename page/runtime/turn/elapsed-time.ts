@@ -4,14 +4,13 @@ import { isActiveRuntimeStatus } from "../settlement.ts";
 import { labelTime, recordTime, zoneChange } from "../time-labels.ts";
 import { actionStepStatus, recordStepStatus } from "./step-status.ts";
 import { ofTurn, pendingTurnApproval, workTime } from "./turn-records.ts";
-import type { TurnPresentation, TurnProcessStep, TurnRecords } from "./types.ts";
+import type { TurnPresentation, TurnRecords } from "./types.ts";
 
 /** Never less than the caller knows. The time of a live turn runs on with the clock. */
 export function projectedTurnElapsedMs(
   input: TurnRecords,
   records: readonly ExecutionRecord[],
   actions: readonly ToolActionResult[],
-  steps: readonly TurnProcessStep[],
   finalMessage: TurnPresentation["evidence"]["finalMessage"],
 ): number {
   const { messages, turnMessageId, elapsedMs } = input;
@@ -30,16 +29,7 @@ export function projectedTurnElapsedMs(
   const answer = messages.find(({ id }) => id === finalMessage?.id);
   const answeredAt = answer ? recordTime(answer) + change : 0;
 
-  // The host leaves steps live when their turn ends, so they count only until something else ended it.
-  const lastLiveAt = Math.max(0, ...work.filter(isActiveRuntimeStatus).map(({ time }) => time));
-  const hasEnded =
-    interruptions.length > 0 ||
-    messages.some(({ role }, index) => index > start && role === "user") ||
-    // The label of a message drops the fraction of its second.
-    (answer !== undefined && lastLiveAt < answeredAt + 1_000);
-  const isLive =
-    input.isActiveTurn || pendingTurnApproval(input) !== null || (!hasEnded && steps.some(isActiveRuntimeStatus));
-
+  const isLive = input.isActiveTurn || pendingTurnApproval(input) !== null;
   const ends = [
     ...work.filter((item) => !isActiveRuntimeStatus(item)).map(({ time }) => time),
     ...interruptions.map(({ at }) => labelTime(at)),

@@ -95,9 +95,11 @@ describe("the elapsed time", () => {
   const live = [step(5, { status: "active" })];
   const hour = 3_600_000;
   it.each<[string, number, Partial<TurnRecords>]>([
-    ["runs on with a live step", hour, { runtimeSteps: live }],
-    ["runs on with a step after the answer", hour, { runtimeSteps: live, messages: [question, answer(4)] }],
-    ["ends with the answer after a live step", 5_000, { runtimeSteps: live, messages: [question, answer(5)] }],
+    [
+      "ends with the answer, whatever step was left live",
+      5_000,
+      { runtimeSteps: live, messages: [question, answer(5)] },
+    ],
     [
       "ends with an interruption",
       7_000,

@@ -50,7 +50,7 @@ export function projectTurnTaskResult(input: TurnRecords): TurnPresentation {
     result,
     process: {
       expanded: false,
-      elapsedMs: projectedTurnElapsedMs(input, records, actions, steps, finalMessage),
+      elapsedMs: projectedTurnElapsedMs(input, records, actions, finalMessage),
       steps,
     },
     evidence: {

@@ -28,6 +28,7 @@ export function createWelcomeSession(workspacePath: string): Session {
     toolActionResults: [],
     checkpoints: [],
     turnElapsedMs: {},
+    turnEnds: {},
     lifecycleState: "draft",
     rewindCount: 0,
     lastVerificationSummary: null,

@@ -1,17 +1,11 @@
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
-import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
-import { resolveOperationTurnAfterResponse } from "../../runtime/settlement.ts";
-import {
-  chainKeepsOperationAlive,
-  mergeTaskChainForSession,
-  resolveChainLiveTailAnchor,
-} from "../../runtime/task-chain.ts";
+import { mergeTaskChainForSession } from "../../runtime/task-chain.ts";
 import { takeSkillRegistry } from "../registry-writes.ts";
 import { renderPlace } from "../render.ts";
-import { latestUserMessageId, projectedRecentSessions, shownLifecycle } from "../selectors.ts";
+import { projectedRecentSessions, shownLifecycle } from "../selectors.ts";
 import { responseApplied, responseReceived } from "../signals.ts";
-import { chainLogView, debugRendererState, logSettlementDecision } from "../start/diagnostics.ts";
+import { debugRendererState } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 import { showDraftOf } from "./drafts.ts";
@@ -42,7 +36,7 @@ export function applyResponse(response: SessionResponse, options: ResponseOption
 
   const previousApproval = state.pendingApproval;
   const staysInSession = state.session?.id === session.id;
-  const chain = mergeTaskChainForSession(state.taskChainBySession, session.id, response.taskChain);
+  mergeTaskChainForSession(state.taskChainBySession, session.id, response.taskChain);
   // Once the store has heard of the session's life, it knows more than a response that was on its way.
   const projection = sessionRuntimeProjectionStore.get(session.id);
   const newest = projection?.lifecycleProjection ? projection : null;
@@ -63,7 +57,6 @@ export function applyResponse(response: SessionResponse, options: ResponseOption
   if (state.bootstrap) takeRegistries(state.bootstrap);
 
   followOperation(response);
-  if (state.operationStartedAt !== null) anchorOperation(response, chain);
   if (response.pendingApproval) {
     const { id, title, turnMessageId } = response.pendingApproval;
     debugRendererState("response-pending-approval", { id, title, turnMessageId });
@@ -131,30 +124,4 @@ function followOperation({ session, pendingApproval }: SessionResponse): void {
   const goesOn = ["executing", "verifying", "awaiting_approval"].includes(state.runtimeSummary?.state ?? "");
   if (goesOn || pendingApproval) state.operationSessionId = session.id;
   else if (state.operationSessionId === session.id) state.operationSessionId = null;
-}
-
-/** The host may have moved on to another turn than the one for which the page's clock was started. */
-function anchorOperation(response: SessionResponse, chain: TaskChain | null): void {
-  const { pendingApproval, session, runtimeSummary, runtimeSteps } = response;
-  const before = state.operationTurnMessageId;
-  const pendingApprovalTurnMessageId = pendingApproval?.turnMessageId ?? null;
-  const lastUserMessageId = latestUserMessageId(session.messages);
-  const after = chainKeepsOperationAlive(chain)
-    ? resolveChainLiveTailAnchor(chain, before)
-    : resolveOperationTurnAfterResponse({
-        pendingApprovalTurnMessageId,
-        latestUserMessageId: lastUserMessageId,
-        currentTurnMessageId: before,
-        summary: runtimeSummary,
-        steps: runtimeSteps,
-      });
-  if (after === before) return;
-  state.operationTurnMessageId = after;
-  logSettlementDecision("apply-response-turn", {
-    before,
-    after,
-    pendingApprovalTurnMessageId,
-    lastUserMessageId,
-    chain: chainLogView(chain),
-  });
 }

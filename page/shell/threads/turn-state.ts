@@ -92,14 +92,12 @@ export function syncViewingSessionOperation(): void {
   const projection = sessionRuntimeProjectionStore.get(session.id);
   const isInChain = chainKeepsOperationAlive(state.taskChainBySession[session.id]);
   if (projection?.activeOperationId || currentSessionRuntimeActive()) {
-    // Until the host names the turn of a prompt that was just sent, its record still names the turn before.
-    const working = projection?.queue?.items.find((item) => item.submissionId === projection.queue?.activeSubmissionId);
-    const turn =
-      state.pendingUserMessage?.id ??
-      working?.turnMessageId ??
-      projection?.activeTurnMessageId ??
-      latestUserMessageId();
-    if (turn !== state.operationTurnMessageId && !isInChain) state.operationStartedAt = null;
+    const { latestTurn } = projection?.lifecycleProjection ?? {};
+    // Until the host takes up a prompt that has left the queue, only the queue names its turn.
+    const next = projection?.queue?.items.find((item) => item.submissionId === projection.queue?.activeSubmissionId);
+    const inWork = latestTurn?.end === null ? latestTurn.id : next?.turnMessageId;
+    const turn = state.pendingUserMessage?.id ?? inWork ?? latestUserMessageId();
+    if (turn !== state.operationTurnMessageId) state.operationStartedAt = null;
     state.operationSessionId = session.id;
     state.operationTurnMessageId = turn;
     state.operationStartedAt ??= Date.now();

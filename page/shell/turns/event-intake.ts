@@ -6,7 +6,7 @@ import { mergeTaskChainForSession } from "../../runtime/task-chain.ts";
 import { isViewedSession } from "../selectors.ts";
 import { pendingApprovalChanged, runtimeEventAccepted } from "../signals.ts";
 import { state } from "../state.ts";
-import { arrivingAnswers, sessionRuntimeProjectionStore as store } from "../stores.ts";
+import { arrivingAnswers, pendingSubmissions, sessionRuntimeProjectionStore as store } from "../stores.ts";
 import { projectBootstrapLifecycle } from "../threads/responses.ts";
 import { refreshCompletedCompaction, refreshHaltedWork, refreshSettledSubmission } from "../threads/settled-work.ts";
 import { listStartedThread } from "../threads/started-threads.ts";
@@ -38,7 +38,8 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
   const hasChanged =
     before.isRunning !== after.isRunning || before.turn !== after.turn || before.approval !== after.approval;
   if (!onlyStreams || hasChanged) {
-    followSession(event, projection, before.isRunning && !after.isRunning);
+    const hasStopped = before.isRunning && !after.isRunning;
+    followSession(event, projection, hasStopped || (before.turn !== after.turn && lacksTurn(after.turn)));
     scheduleRuntimeRender(isViewed);
   }
   if (before.approval !== after.approval) pendingApprovalChanged.emit({ sessionId });
@@ -48,7 +49,7 @@ export function handleRuntimeEvent(event: RuntimeEvent): void {
 function standingOf(sessionId: string): { isRunning: boolean; turn: string | null; approval: string | null } {
   return {
     isRunning: store.isRunning(sessionId) === true,
-    turn: store.get(sessionId)?.execution?.turnMessageId ?? null,
+    turn: store.get(sessionId)?.lifecycleProjection?.latestTurn?.id ?? null,
     approval: approvalRequestIdentity(store.get(sessionId)?.pendingApproval),
   };
 }
@@ -70,12 +71,19 @@ function showInConversation(event: RuntimeEvent): void {
   if (interruption) state.interruptions = [...state.interruptions, interruption];
 }
 
-function followSession(event: RuntimeEvent, projection: SessionRuntimeProjection, hasStopped: boolean): void {
+/** The host opens a turn by itself for the deck that the user has chosen. */
+function lacksTurn(turnMessageId: string | null): boolean {
+  const { session, pendingUserMessage } = state;
+  if (!session || pendingUserMessage || pendingSubmissions.forSession(session.id).length > 0) return false;
+  return !session.messages.some(({ id }) => id === turnMessageId);
+}
+
+function followSession(event: RuntimeEvent, projection: SessionRuntimeProjection, isOutdated: boolean): void {
   if (isViewedSession(event.sessionId)) {
     applyCurrentSessionProjection(projection);
     const lacksApproval = shouldRefreshPendingApprovalFromRuntimeEvent(event, state.pendingApproval);
     // Messages travel in no event. Of several refreshes the last one counts.
-    if (hasStopped || lacksApproval) void refreshHaltedWork(event.sessionId);
+    if (isOutdated || lacksApproval) void refreshHaltedWork(event.sessionId);
     announceManualCompaction(event);
     void refreshCompletedCompaction(event);
     void refreshSettledSubmission(event);

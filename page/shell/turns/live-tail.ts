@@ -7,14 +7,18 @@ import { createThreadLiveTail } from "../../runtime/live/live-tail.ts";
 import { liveTailRecordsByTurn } from "../../runtime/live/live-tail-records.ts";
 import { mountConversationLiveSourceHost } from "../../runtime/live/source/live-source-panel.ts";
 import { createThrottledRefresh } from "../../runtime/projection/throttled-refresh.ts";
-import { chainKeepsOperationAlive, resolveChainLiveTailAnchor } from "../../runtime/task-chain.ts";
+import {
+  chainKeepsOperationAlive,
+  chainKeepsTurnActive,
+  resolveChainLiveTailAnchor,
+} from "../../runtime/task-chain.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { renderPlace } from "../render.ts";
 import { currentSessionUserPaused, isViewedSession, latestUserMessageId } from "../selectors.ts";
 import { chainLogView, logSettlementDecision } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
-import { sessionProcessVizStore, sessionRuntimeProjectionStore } from "../stores.ts";
+import { sessionProcessVizStore } from "../stores.ts";
 import { scheduleStreamingRender } from "./render-schedule.ts";
 
 const LONG_WORK_MS = 30_000;
@@ -27,13 +31,12 @@ const buildThreadLiveTail = createThreadLiveTail({
   unresolvedApprovalForTurn,
 });
 
-/** The page's operation outlasts a turn that has ended by as long as it takes to read the thread again. */
+/** A live chain shows its turns as one. */
 function isAtWork(turnMessageId: string): boolean {
-  const { session, pendingUserMessage, runningCommandId } = state;
-  if (!session || !operationBelongsToTurn(turnMessageId)) return false;
-  if (pendingUserMessage || runningCommandId || chainKeepsOperationAlive(state.taskChainBySession[session.id]))
-    return true;
-  return !sessionRuntimeProjectionStore.get(session.id)?.lifecycleProjection?.terminal;
+  if (state.runningCommandId) return state.operationTurnMessageId === turnMessageId;
+  const chain = state.taskChainBySession[state.session?.id ?? ""];
+  const turns = chain && chainKeepsTurnActive(chain, turnMessageId) ? chain.turnMessageIds : [turnMessageId];
+  return turns.some(operationBelongsToTurn);
 }
 
 /** A tail that has ended leaves its room, so that the answer stays where it is being read. */

@@ -14,6 +14,7 @@ import { createMessage } from "../../../core/records/session-message.ts";
 import { sessionLogPath } from "../../../core/session-log/session-log-names.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { createRuntimeStep } from "../../../sessions/events/steps/runtime-step.ts";
+import { followJob } from "../../../sessions/settlement/turn-ends.ts";
 import { isLive } from "../jobs/job-store.ts";
 import { detailOf, taskTexts } from "./task-texts.ts";
 
@@ -56,6 +57,7 @@ export function startImageToUiTask(
     lifecycleState: "active",
   };
   host.sessions.set(id, session);
+  followJob(host, session);
   host.openSessionRuntime(session).setRuntimeSummary(runtimeSummary);
   host.imageToUiTaskCancels.set(id, cancel);
   host.upsertRecentSession(session, nowIso());
@@ -104,6 +106,7 @@ export function updateImageToUiTask(
     messages: withReport(session.messages, detail, blocks),
   };
   host.sessions.set(id, updated);
+  followJob(host, updated);
   const runtime = host.openSessionRuntime(updated);
   runtime.setRuntimeSummary(runtimeSummary);
   runtime.setRuntimeSteps(updated.runtimeSteps ?? []);

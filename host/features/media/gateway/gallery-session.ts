@@ -12,6 +12,7 @@ import { createRuntimeSummary, lifecycleFromRuntime } from "../../../core/record
 import { buildDraftSession } from "../../../core/records/session-builders.ts";
 import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { followJob } from "../../../sessions/settlement/turn-ends.ts";
 import type { MediaFailure } from "./failure-texts.ts";
 
 export const promptMessage = (prompt: string): SessionMessage => createMessage("user", "Prompt Corvanta", prompt);
@@ -88,6 +89,7 @@ export function storeMediaSession(
 ): Session {
   const next = { ...session, runtimeSummary, lifecycleState: lifecycleFromRuntime(runtimeSummary.state) };
   host.sessions.set(next.id, next);
+  followJob(host, next);
   host.openSessionRuntime(next).setRuntimeSummary(runtimeSummary);
   host.upsertRecentSession(next, nowIso());
   host.markRecentSessionRunning(next.id, runtimeSummary.state === "executing");

@@ -7,6 +7,7 @@ import { buildProjectSummary } from "../../../core/records/project-summary.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { SessionExecutionRuntime } from "../../runtime/session-runtime.ts";
 import { pendingApprovalOf } from "../../settlement/pending-approval.ts";
+import { endOfWork, recordTurnEnd, takeUpTurn } from "../../settlement/turn-ends.ts";
 import { newOperationId, newTurnId, type PromptSubmission, type TurnOptions } from "../agent-turn.ts";
 import { runSessionOperation } from "../session-operation.ts";
 import { runInterruptibleSessionTask } from "../session-tasks.ts";
@@ -53,6 +54,7 @@ export async function submitPrompt(
         runSessionOperation(host, operation, () => {
           const turn = { submission: structuredClone(prompt), submissionId, operationId, turnMessageId };
           host.directPromptTurns.set(sessionId, turn);
+          takeUpTurn(host, sessionId, turnMessageId);
           const resumed = resumeCheckpoint && { resumeCheckpoint };
           return host.runTurn(prompt, { submissionId, operationId, turnMessageId, ...resumed });
         }),
@@ -65,6 +67,7 @@ export async function submitPrompt(
     if (isOwn && !isKept) {
       host.directPromptTurns.delete(sessionId);
       host.endDeck(sessionId, turnMessageId);
+      recordTurnEnd(host, sessionId, endOfWork(runtime.getRuntimeSummary()));
     }
     if (focusedId && host.sessions.has(focusedId)) host.activeSessionId = focusedId;
     // No submission settles for such a turn, and its last event came while it still held the session.

@@ -1,13 +1,15 @@
 import type { SessionSubmissionSnapshot } from "../../../../shared/session/queue/submission.ts";
 import { activeStatuses } from "../../../../shared/session/queue/submission-rules.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
+import { getLatestUserTurnMessageId } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { dropInterruptedIntent } from "../../pause/continuation-check.ts";
 import { endPromptPause } from "../../pause/restart-submission.ts";
 import type { SettleStatus } from "../../queue/session-inbox.ts";
+import { recordTurnEnd } from "../../settlement/turn-ends.ts";
 import { submissionJobId } from "../agent-turn.ts";
+import { requireSession } from "../session-operation.ts";
 import { recordPartialAnswer } from "./partial-answer.ts";
-import { noteStoppedTurn } from "./stopped-note.ts";
 
 /** Ends the turn that the user has paused, since a new prompt takes its place. False when there is no pause to end. */
 export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessionId: string): Promise<boolean> {
@@ -30,7 +32,7 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
   host.releaseUserPause(sessionId, true);
   // The user may have stopped what a restart had interrupted before.
   endPromptPause(host, sessionId);
-  noteStoppedTurn(host, sessionId, submission?.turnMessageId ?? directTurn?.turnMessageId);
+  recordTurnEnd(host, sessionId, hasAnswered(host, sessionId) ? "completed" : "stopped");
   if (submission) {
     host.withdrawApprovalOf(sessionId, submission.submissionId);
     await endSubmission(host, submission, "completed");
@@ -38,6 +40,13 @@ export async function endPausedTurnForNewPrompt(host: CorvantaBackendHost, sessi
   const turnMessageId = submission?.turnMessageId ?? directTurn?.turnMessageId;
   if (turnMessageId) endLeftovers(host, sessionId, turnMessageId);
   return true;
+}
+
+/** A stop that came behind the answer has cut nothing. */
+function hasAnswered(host: CorvantaBackendHost, sessionId: string): boolean {
+  const { messages, turnElapsedMs } = requireSession(host, sessionId);
+  const turn = getLatestUserTurnMessageId({ messages });
+  return turnElapsedMs[turn ?? ""] !== undefined && messages.at(-1)?.role === "assistant";
 }
 
 /** A turn that a restart or a failed model call interrupted gives way too, or the new prompt would wait for ever. */
@@ -48,6 +57,7 @@ async function endInterruptedTurn(host: CorvantaBackendHost, sessionId: string):
   await prepareToEnd(host, submission);
   if (!givesWay()) return false;
 
+  recordTurnEnd(host, sessionId, "failed");
   if (submission) await endSubmission(host, submission, "failed");
   if (submission?.turnMessageId) endLeftovers(host, sessionId, submission.turnMessageId);
   host.sessionRuntimeRegistry.get(sessionId)?.setPauseReason(null);

@@ -208,7 +208,9 @@ test("the progress line ends with its turn, before the thread is read again", as
   };
   expect(hasLine()).toBe(true);
   const { offsetHeight } = el.composerPlace;
-  sessionRuntimeProjectionStore.applySessionProjection(lifecycle(sessionId, 2, { terminal: true }));
+  sessionRuntimeProjectionStore.applySessionProjection(
+    lifecycle(sessionId, 2, { latestTurn: { id: "turn-1", end: "completed" } }),
+  );
   expect(hasLine()).toBe(false);
   // The conversation above keeps its place.
   expect(el.composerPlace.offsetHeight).toBe(offsetHeight);

@@ -5,7 +5,7 @@ import {
   openConversation,
   prompt,
   readEntry,
-  reportExecution,
+  reportTurn,
   showThread,
 } from "../../../../conversation/conversation.fixture.ts";
 import { queue, submission } from "../../../../runtime/session-records.fixture.ts";
@@ -13,12 +13,12 @@ import { state } from "../../../state.ts";
 import { drawAgentOffice } from "./agent-office.ts";
 
 test.each([
-  ["executing", "working", "busy"],
+  [null, "working", "busy"],
   ["paused", "paused", "oneStep"],
   ["cancelled", "idle", "oneStep"],
-] as const)("while the turn is %s the mascot is %s, and the role of its command %s", (execution, mood, computer) => {
+] as const)("with a turn that ended as %s the mascot is %s, and the role of its command %s", (end, mood, computer) => {
   openConversation();
-  reportExecution({ state: execution });
+  reportTurn(end);
   const command = readEntry(3, { status: "running", toolRef: { actionKind: "shell", target: "ls" } });
   showThread({ messages: [prompt()], taskTimeline: [readEntry(1), readEntry(2), command] });
   state.harnessCollapsed = false;

@@ -56,8 +56,8 @@ export function drawAgentOffice(): void {
 
 function mascotStateOf(turn: Turn): MascotState {
   const presentation = projectTurnPresentation(turn);
-  if (workStatus(turn, presentation) === "cancelled") return "idle";
-  const status = expertWaterfallStatus(turn, presentation);
+  if (workStatus(turn) === "cancelled") return "idle";
+  const status = expertWaterfallStatus(turn);
   if (status !== "active") return status;
   const { waiting, executing, answering } = turnProgressFlags(turn, presentation);
   if (waiting) return "waiting";
