@@ -2,7 +2,7 @@ import { get, request } from "node:http";
 import { expect, onTestFinished, test } from "vitest";
 import { createTestFolder } from "../../host/test-folder.fixture.ts";
 import { startLoopbackServer } from "../practice/loopback-server.ts";
-import { json, refusal } from "./answer.ts";
+import { json } from "./answer.ts";
 import { connectModelServer } from "./model-server.ts";
 import { privateKeyOf } from "./own-callers.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
@@ -20,7 +20,6 @@ test.each<[string, number, string, Record<string, string>]>([
 ])("%s makes %d calls to the user's model server", async (_, calls, path, headers) => {
   const server = await startStandInGateway({ key: "own-key" });
   onTestFinished(() => server.close());
-  server.scriptAnswers(chat, refusal(400, "invalid_request", "No model given."));
   const key = privateKeyOf(createTestFolder());
   const modelServer = connectModelServer(server.origin, "own-key");
   await modelServer.listModels();

@@ -120,6 +120,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
 
   function callModel(wire: Wire, request: AskedRequest, requestId: string): Answer {
     const body = request.body as Record<string, unknown>;
+    if (!body.model) return refusal(400, "invalid_request", "No model given.");
     const call = wire.read(body);
     modelRequests.push(call);
     const model = book.model(call.model);

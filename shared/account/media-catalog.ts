@@ -11,6 +11,7 @@ export interface VelmoraTierQuote {
 export interface VelmoraMediaCatalog {
   models: (VelmoraMediaModel & { availability: "catalog"; quote: VelmoraTierQuote | null })[];
   account: { id: string; name: string | null } | null;
+  /** An account that pays nothing through the gateway has none. */
   balance: { currency: string; amount: number } | null;
   availability: "available" | "unavailable";
   pricingVersion?: string;

@@ -15,7 +15,6 @@ async function start(options: StandInGatewayOptions) {
 async function startOwnServer() {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const server = await start({ key: "own-key", features: [] });
-  server.scriptAnswers("/v1/chat/completions", refusal(400, "invalid_request", "No model given."));
   const modelServer = connectModelServer(server.origin, "own-key", {
     imageModel: "my-image",
     videoModel: "my-video",

@@ -25,6 +25,7 @@ export async function catalog(line: GatewayLine, key: string): Promise<VelmoraMe
     );
   const account = accountOf(usage);
   const balance = balanceOf(usage);
+  const isPayable = balance !== null || (usage !== undefined && memberAt(usage, "balance") === undefined);
   const pricingVersion = safeSupportId(memberAt(pricing, "pricing_version"));
   return {
     models: VELMORA_MEDIA_MODELS.filter(({ id }) => rows?.some((row) => row.id === id)).map((model) => ({
@@ -34,7 +35,7 @@ export async function catalog(line: GatewayLine, key: string): Promise<VelmoraMe
     })),
     account,
     balance,
-    availability: rows && account && balance ? "available" : "unavailable",
+    availability: rows && account && isPayable ? "available" : "unavailable",
     ...(pricingVersion && { pricingVersion }),
   };
 }

@@ -128,7 +128,6 @@ test.each([
 
 test("a user's own model server writes the page too", async () => {
   const server = await openGateway();
-  server.scriptAnswers("/v1/chat/completions", refusal(400, "invalid_request", "No model given."));
   const modelServer = connectModelServer(server.origin, practiceKey);
   const gateway = await startStandInGateway({ modelServer });
   onTestFinished(() => gateway.close());

@@ -63,7 +63,7 @@ export async function assertVelmoraMediaCreation(
   if (host.velmoraMediaReceiptsBlocked) throw new Error("velmora_receipt_recovery_required");
   if (availability !== "available") throw new Error("velmora_catalog_unavailable");
   if (!models.some(({ id }) => id === model)) throw new Error("velmora_model_access_required");
-  if (!balance || balance.amount <= 0) throw new Error("velmora_balance_required");
+  if (balance && balance.amount <= 0) throw new Error("velmora_balance_required");
 }
 
 export async function getPromptCorvantaMediaCatalog(host: CorvantaBackendHost): Promise<PromptCorvantaMediaCatalog> {

@@ -57,7 +57,7 @@ test.each([
     null,
     "当前 Key 未授权图片模型，仍可查看历史作品。",
   ],
-  ["no balance", { balance: null }, tasks("1K"), false, null, "Velmora 余额暂不可用，请稍后重试。"],
+  ["an account without a balance", { balance: null }, tasks("4K", "1K"), true, 0.25, ""],
   ["an empty one", usd(0), tasks("1K"), false, null, "Velmora 余额不足，请充值后重试。"],
   ["no price", {}, tasks("1K", "8K"), true, null, "实际费用以 Velmora 账单为准。"],
   [

@@ -6,5 +6,5 @@ export function dramaBillingQuoteLabel(
   billing: Pick<MediaBillingPort, "balanceLabel">,
   { allowed, amountLabel, message }: MediaBillingQuote,
 ): string {
-  return `${allowed ? amountLabel : message} · ${billing.balanceLabel()}`;
+  return [allowed ? amountLabel : message, billing.balanceLabel()].filter(Boolean).join(" · ");
 }

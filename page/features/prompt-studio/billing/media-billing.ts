@@ -14,6 +14,7 @@ export interface MediaBillingPort {
   refresh(): Promise<void>;
   /** The same after an order, while the next one is already being written: what is known counts until the answer. */
   renew(): Promise<void>;
+  /** Empty where the account has none. */
   balanceLabel(): string;
   /** The models that the account may use. */
   models(): VelmoraMediaModel[];
@@ -75,8 +76,8 @@ export function createVelmoraMediaBilling(
   }
 
   function balanceLabel(): string {
-    const balance = cached?.balance;
-    if (!balance) return t("balanceUnavailable");
+    const { balance, availability } = cached ?? {};
+    if (!balance) return availability === "available" ? "" : t("balanceUnavailable");
     return t("balance", { amount: formatBillingAmount(balance.amount, balance.currency) });
   }
 

@@ -42,8 +42,7 @@ export function quoteTasks(
   const models = new Set(allowedModels(catalog, kind).map(({ id }) => id));
   if (models.size === 0) return refused(t(kind === "image" ? "noImageModel" : "noVideoModel"));
   const { balance } = catalog;
-  if (!balance || !Number.isFinite(balance.amount)) return refused(t("balanceMissing"));
-  if (balance.amount <= 0) return refused(t("balanceEmpty"));
+  if (balance && balance.amount <= 0) return refused(t("balanceEmpty"));
   if (tasks.some(({ model }) => !models.has(model))) return refused(t("modelNotAllowed"));
 
   const prices = tasks.map((task) => priceOf(catalog, task));
@@ -58,8 +57,8 @@ export function quoteTasks(
   }
   const amount = prices.reduce((sum, price) => sum + price, 0);
   // Three times 0.1 is a trace above 0.3.
-  const tolerance = Number.EPSILON * Math.max(Math.abs(amount), Math.abs(balance.amount)) * tasks.length;
-  if (balance.currency === "USD" && amount - balance.amount > tolerance) return refused(t("balanceTooLow"));
+  const tolerance = Number.EPSILON * amount * tasks.length;
+  if (balance?.currency === "USD" && amount - balance.amount > tolerance) return refused(t("balanceTooLow"));
   const amountLabel = formatBillingAmount(amount, "USD");
   return { allowed: true, amount, amountLabel, message: "", requiresAcknowledgement: false };
 }

@@ -23,10 +23,6 @@ export const t = defineTexts({
     "zh-CN": "当前 Key 未授权视频模型，仍可查看历史作品。",
     "en-US": "This key has no video model. You can still view past works.",
   },
-  balanceMissing: {
-    "zh-CN": "Velmora 余额暂不可用，请稍后重试。",
-    "en-US": "The Velmora balance is unavailable. Please try again later.",
-  },
   balanceEmpty: {
     "zh-CN": "Velmora 余额不足，请充值后重试。",
     "en-US": "The Velmora balance is used up. Top up and try again.",

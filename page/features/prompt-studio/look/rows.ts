@@ -57,8 +57,9 @@ export interface BalanceChip {
   run?(event: Event): void;
 }
 
-/** What is left to spend, in the panel's head. */
-export function balanceChip({ label, state, tooltip, run }: BalanceChip): TemplateResult {
+/** What is left to spend, in the panel's head; nothing without a label. */
+export function balanceChip({ label, state, tooltip, run }: BalanceChip): TemplateResult | typeof nothing {
+  if (!label) return nothing;
   const content = html`${icon("coin")}<span>${label}</span>`;
   return run
     ? html`<button type="button" class="balance-chip" data-state=${state} data-tooltip=${tooltip ?? nothing} @click=${run}>
