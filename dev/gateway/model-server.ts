@@ -6,7 +6,7 @@ import { withoutKey } from "../../host/providers/provider-errors.ts";
 import { requestFailure } from "../../host/providers/transport/http/http-failure.ts";
 import { patientFetch } from "../../host/providers/transport/http/patient-fetch.ts";
 import { splitLogin } from "../../host/providers/wire/provider-address.ts";
-import { VELMORA_MEDIA_MODELS } from "../../shared/account/media-models.ts";
+import { type MediaKind, ownMediaModel, VELMORA_MEDIA_MODELS } from "../../shared/account/media-models.ts";
 import { type GatewayModel, mediaModel, modelList, practiceAccount } from "./account-book.ts";
 import { type Answer, deliver, json, refusal } from "./answer.ts";
 import { readModelList } from "./model-list.ts";
@@ -152,13 +152,23 @@ export function connectModelServer(given: string, key = "", mediaModels: MediaMo
   };
 }
 
+/** The media models that a gateway offers: practice ones, unless the user's server has one of its own. */
+export const mediaModels = ({ imageModel, videoModel }: MediaModels = {}): GatewayModel[] =>
+  [...modelsOf("image", imageModel), ...modelsOf("video", videoModel)].map(mediaModel);
+
+const modelsOf = (kind: MediaKind, own?: string) =>
+  own
+    ? [ownMediaModel(kind, own.replace(/[^\w.:/@+-]+/g, "-").slice(0, 200))]
+    : VELMORA_MEDIA_MODELS.filter((model) => model.kind === kind);
+
 /** What differs where the user's own server answers the model calls: it has the models, and nobody counts what they cost. */
 export const ownServerRoutes = (server: ModelServer): Routes => ({
   "GET /v1/models": () =>
     server.listModels().then(
-      (models) => modelList([...models, ...VELMORA_MEDIA_MODELS.map(mediaModel)]),
+      (models) => modelList([...models, ...mediaModels(server)]),
       (error: Error) => refusal(503, "model_server_unavailable", error.message),
     ),
+  "GET /api/pricing": () => json({ success: true, data: [] }),
   "GET /api/usage/token/": () => json({ success: true, data: { account: practiceAccount } }),
 });
 

@@ -4,13 +4,12 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
-import { VELMORA_MEDIA_MODELS } from "../../shared/account/media-models.ts";
-import { type AccountBook, createAccountBook, type GatewayModel, languageModels, mediaModel } from "./account-book.ts";
+import { type AccountBook, createAccountBook, type GatewayModel, languageModels } from "./account-book.ts";
 import { type Answer, deliver, json, refusal } from "./answer.ts";
 import * as listedFeatures from "./features.ts";
 import type { ModelRequest } from "./model-call.ts";
 import { type ModelReply, type Wire, writeOut } from "./model-call.ts";
-import { type ModelServer, ownServerRoutes } from "./model-server.ts";
+import { type ModelServer, mediaModels, ownServerRoutes } from "./model-server.ts";
 import { isFromWebPage } from "./own-callers.ts";
 import { practiceReply } from "./practice-partner.ts";
 import { createRouter, type GatewayFeature } from "./routes.ts";
@@ -86,7 +85,7 @@ export async function startStandInGateway(options: StandInGatewayOptions = {}): 
     port = 0,
     key = practiceKey,
     modelServer,
-    models = [...(modelServer ? [] : languageModels), ...VELMORA_MEDIA_MODELS.map(mediaModel)],
+    models = [...(modelServer ? [] : languageModels), ...mediaModels(modelServer)],
     pauseMs = 0,
     partner = practiceReply,
   } = options;

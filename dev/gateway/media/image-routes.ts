@@ -15,11 +15,12 @@ export function imageRoutes(services: MediaServices): Routes {
     const refused = refusalOfOrder(services, order, "image");
     if (refused) return refused;
     observe?.("image ordered", order.prompt);
-    const picture = modelServer?.imageModel
-      ? await realPicture(modelServer, modelServer.imageModel, order).catch(unreachable)
-      : await drawPicture(order.prompt, order.size, requestId);
-    if ("status" in picture) return picture;
-    book.chargeMedia(order.model, priceOf(order), requestId);
+    if (modelServer?.imageModel) {
+      const made = await realPicture(modelServer, modelServer.imageModel, order).catch(unreachable);
+      return "status" in made ? made : json(answer(made));
+    }
+    const picture = await drawPicture(order.prompt, order.size, requestId);
+    book.chargeMedia(order.model, modelServer ? 0 : priceOf(order), requestId);
     return json(answer(picture));
   }
 

@@ -1,4 +1,5 @@
 // Reads the forms in which pictures and films are ordered. What the gateway would refuse throws.
+import { loadImageLibrary } from "../../../host/core/image-library.ts";
 import { memberAt } from "../../../host/velmora/media/media-failure.ts";
 import {
   isImageResolution,
@@ -49,7 +50,7 @@ export function readContentOrder(model: string, body: unknown): Order {
   };
 }
 
-export function readFilmOrder(body: unknown): FilmOrder {
+export async function readFilmOrder(body: unknown): Promise<FilmOrder> {
   const given = fieldsOf(body);
   const fields = { ...given, ...fieldsOf(given.metadata) };
   const seconds = Number(fields.duration ?? fields.seconds ?? 4);
@@ -58,14 +59,14 @@ export function readFilmOrder(body: unknown): FilmOrder {
     ...listOf(fields.media).map((entry) => memberAt(entry, "url")),
     ...listOf(fields.content).map((entry) => memberAt(entry, `${memberAt(entry, "type")}.url`)),
   ];
+  const references = addresses.filter(isText).map(blobOf);
+  const proportions = fields.ratio === "adaptive" ? await proportionsOf(references[0]) : String(fields.ratio);
   return {
     model: String(fields.model),
     prompt: checkedPrompt(fields.prompt),
-    size: fields.resolution
-      ? frameOf(String(fields.resolution), String(fields.ratio))
-      : sizeOf(fields.size ?? "720x1280"),
+    size: fields.resolution ? frameOf(String(fields.resolution), proportions) : sizeOf(fields.size ?? "720x1280"),
     seconds,
-    references: addresses.filter(isText).map(blobOf),
+    references,
   };
 }
 
@@ -80,10 +81,18 @@ function sizeOf(text: unknown): Pixels {
   return { width, height };
 }
 
-/** A resolution names the shorter side. "adaptive" becomes 16:9. */
+/** Of a picture; a film's are taken as the usual ones. */
+async function proportionsOf(reference: Blob | undefined): Promise<string> {
+  if (!reference?.type.startsWith("image/")) return "16:9";
+  const sharp = await loadImageLibrary();
+  const { autoOrient } = await sharp(await reference.bytes()).metadata();
+  return `${autoOrient.width}:${autoOrient.height}`;
+}
+
+/** A resolution names the shorter side. */
 function frameOf(resolution: string, ratio: string): Pixels {
   const short = resolution === "2K" ? 1_440 : Number(/^(\d{3,4})p$/i.exec(resolution)?.[1]);
-  const [x = 16, y = 9] = /^([1-9]\d?):([1-9]\d?)$/.exec(ratio)?.slice(1).map(Number) ?? [];
+  const [x = 16, y = 9] = /^([1-9]\d*):([1-9]\d*)$/.exec(ratio)?.slice(1).map(Number) ?? [];
   const even = (side: number) => 2 * Math.round((short * side) / Math.min(x, y) / 2);
   return sizeOf(`${even(x)}x${even(y)}`);
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { loadImageLibrary } from "../../../host/core/image-library.ts";
 import { VelmoraMediaProvider } from "../../../host/velmora/media-client/media-provider.ts";
 import { bytes, json, refusal } from "../answer.ts";
 import { connectModelServer } from "../model-server.ts";
@@ -35,7 +36,7 @@ test("a picture comes from the user's model, in a size that it takes, also when 
   server.scriptAnswers("/v1/images/edits", refusal(400, "invalid_value", "Invalid size '3840x2160'."), address);
   server.scriptAnswers("/file", bytes(picture, "image/png"));
   const references = [{ bytes: picture, mimeType: "image/png" }];
-  const input = { model: "gemini-nano-banana-2.1", prompt: "猫", aspectRatio: "16:9", resolution: "4K", references };
+  const input = { model: "own-image/my-image", prompt: "猫", aspectRatio: "16:9", resolution: "4K", references };
   expect(picture.equals((await (await client()).generateImage(practiceKey, input)).bytes)).toBe(true);
   const [order, download] = server.asked.slice(-2);
   expect(Object.fromEntries(order!.body as FormData)).toMatchObject({
@@ -46,7 +47,7 @@ test("a picture comes from the user's model, in a size that it takes, also when 
   expect(download!.headers.authorization).toBeUndefined();
 });
 
-test("a film of the user's model is still fetched after the practice gateway has started anew", async () => {
+test("a film begins with the user's picture, and is still fetched after the practice gateway has started anew", async () => {
   const { server, client } = await startOwnServer();
   server.scriptAnswers("/v1/videos", json({ id: "video_1", status: "queued" }));
   server.scriptAnswers("/v1/videos/video_1", json({ id: "video_1", status: "completed" }));
@@ -54,21 +55,23 @@ test("a film of the user's model is still fetched after the practice gateway has
     "/v1/videos/video_1/content",
     bytes(Buffer.from("\0\0\0\x18ftypisom"), "application/octet-stream"),
   );
-  const input = {
-    model: "seedance-2.5",
+  const portrait = {
+    bytes: Buffer.from(await drawPicture("", { width: 300, height: 400 }, "")),
+    mimeType: "image/png",
+  };
+  await (await client()).createVideo(practiceKey, {
+    model: "own-video/my-video",
     prompt: "海浪",
-    aspectRatio: "16:9",
+    aspectRatio: "adaptive",
     resolution: "720p",
     durationSeconds: 4,
-    mode: "text",
-  } as const;
-  await (await client()).createVideo(practiceKey, input);
-  expect(Object.fromEntries(server.asked.at(-1)!.body as FormData)).toEqual({
-    model: "my-video",
-    prompt: "海浪",
-    seconds: "4",
-    size: "1280x720",
+    mode: "first-frame",
+    references: [{ ...portrait, role: "first_frame" }],
   });
+  const { input_reference: frame, ...order } = Object.fromEntries(server.asked.at(-1)!.body as FormData);
+  expect(order).toEqual({ model: "my-video", prompt: "海浪", seconds: "4", size: "720x1280" });
+  const sharp = await loadImageLibrary();
+  expect(await sharp(await (frame as File).bytes()).metadata()).toMatchObject({ width: 720, height: 1280 });
   const later = await client();
   expect((await later.videoStatus(practiceKey, "video_1")).status).toBe("completed");
   expect(await new Response((await later.videoContent(practiceKey, "video_1")).stream).text()).toContain("ftyp");

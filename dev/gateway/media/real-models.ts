@@ -1,8 +1,9 @@
 // Passes orders on to the image and video models of the user's own server, in the OpenAI protocol.
+import { loadImageLibrary } from "../../../host/core/image-library.ts";
 import { memberAt } from "../../../host/velmora/media/media-failure.ts";
 import type { Pixels } from "../../../shared/media/image-sizes.ts";
 import { isText } from "../../../shared/rules.ts";
-import { type Answer, refusal } from "../answer.ts";
+import type { Answer } from "../answer.ts";
 import type { ModelServer } from "../model-server.ts";
 import type { FilmOrder, Order } from "./orders.ts";
 
@@ -31,12 +32,20 @@ export async function realPicture(server: ModelServer, model: string, order: Ord
 
 /** The server's own task id goes to the application, so a paid film is still found after a restart. */
 export async function createRealFilm(server: ModelServer, model: string, order: FilmOrder): Promise<Answer> {
-  const { prompt, seconds, size, references } = order;
-  if (references.length > 1 || references.some(({ type }) => !type.startsWith("image/"))) {
-    return refusal(400, "invalid_request", "Your video model takes at most one reference, an image.");
-  }
-  const form = formOf({ model, prompt, seconds: String(seconds), size: sizeText(size) }, "input_reference", references);
+  const { prompt, seconds, references } = order;
+  const size = order.size.height > order.size.width ? { width: 720, height: 1280 } : { width: 1280, height: 720 };
+  const frames = await Promise.all(references.map((picture) => cropped(picture, size)));
+  const form = formOf({ model, prompt, seconds: String(seconds), size: sizeText(size) }, "input_reference", frames);
   return passedOn(server, await server.call("/videos", form));
+}
+
+/** The film begins with the picture, so servers refuse one of another size. */
+async function cropped(picture: Blob, { width, height }: Pixels): Promise<Blob> {
+  const sharp = await loadImageLibrary();
+  const frame = sharp(await picture.bytes())
+    .autoOrient()
+    .resize(width, height, { fit: "cover" });
+  return new Blob([new Uint8Array(await frame.png().toBuffer())], { type: "image/png" });
 }
 
 export async function passedOn(server: ModelServer, response: Response): Promise<Answer> {

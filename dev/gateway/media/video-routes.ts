@@ -21,8 +21,8 @@ export function videoRoutes(services: MediaServices): Routes {
   const { book, modelServer, observe } = services;
   const tasks = new Map<string, Task>();
 
-  function create({ body, requestId }: RouteRequest): Answer | Promise<Answer> {
-    const order = readFilmOrder(body);
+  async function create({ body, requestId }: RouteRequest): Promise<Answer> {
+    const order = await readFilmOrder(body);
     const refused = refusalOfOrder(services, order, "video");
     if (refused) return refused;
     observe?.("video ordered", order.prompt);
@@ -30,7 +30,7 @@ export function videoRoutes(services: MediaServices): Routes {
     const id = PRACTICE_PREFIX + randomUUID();
     const task: Task = { order, createdAt: Math.floor(Date.now() / 1_000), reads: 0 };
     tasks.set(id, task);
-    book.chargeMedia(order.model, order.seconds * DOLLARS_PER_SECOND, requestId, id);
+    book.chargeMedia(order.model, modelServer ? 0 : order.seconds * DOLLARS_PER_SECOND, requestId, id);
     makeFilm(order.prompt, order.size, order.seconds, id).then(
       (film) => Object.assign(task, { film }),
       (error: Error) => Object.assign(task, { error: error.message }),

@@ -1,5 +1,5 @@
 import type { VelmoraMediaCatalog, VelmoraTierQuote } from "../../../shared/account/media-catalog.ts";
-import { VELMORA_MEDIA_MODELS } from "../../../shared/account/media-models.ts";
+import { isOwnMediaModel, VELMORA_MEDIA_MODELS, velmoraMediaModel } from "../../../shared/account/media-models.ts";
 import { safeSupportId } from "../../../shared/account/support-id.ts";
 import { isCount, isRecord, isText } from "../../../shared/rules.ts";
 import { readVelmoraResponseData } from "../access/envelope.ts";
@@ -27,8 +27,10 @@ export async function catalog(line: GatewayLine, key: string): Promise<VelmoraMe
   const balance = balanceOf(usage);
   const isPayable = balance !== null || (usage !== undefined && memberAt(usage, "balance") === undefined);
   const pricingVersion = safeSupportId(memberAt(pricing, "pricing_version"));
+  const own = rows?.filter(({ id }) => isOwnMediaModel(id)).map(({ id }) => velmoraMediaModel(id)!) ?? [];
+  const offered = VELMORA_MEDIA_MODELS.filter(({ id }) => rows?.some((row) => row.id === id));
   return {
-    models: VELMORA_MEDIA_MODELS.filter(({ id }) => rows?.some((row) => row.id === id)).map((model) => ({
+    models: [...own, ...offered].map((model) => ({
       ...model,
       availability: "catalog",
       quote: model.kind === "image" ? tierQuote(priceOf(model.id)) : null,

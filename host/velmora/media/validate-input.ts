@@ -1,9 +1,8 @@
 import {
   type MediaKind,
-  VELMORA_VIDEO_PROFILES,
-  VELMORA_VIDEO_RATIOS,
   type VideoMode,
   velmoraMediaModel,
+  velmoraVideoProfile,
 } from "../../../shared/account/media-models.ts";
 import { isPromptCorvantaAspectRatio } from "../../../shared/media/image-sizes.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
@@ -52,13 +51,11 @@ function fitsImageModels({ resolution, aspectRatio, references = [] }: VelmoraIm
 }
 
 function fitsProfile({ model, mode, resolution, durationSeconds, generateAudio }: VelmoraVideoInput): boolean {
-  const { modes, resolutions, minDurationSeconds, maxDurationSeconds } = VELMORA_VIDEO_PROFILES[model]!;
+  const { modes, resolutions, durations } = velmoraVideoProfile(model)!;
   return (
     modes.includes(mode) &&
     resolutions.includes(resolution) &&
-    Number.isInteger(durationSeconds) &&
-    durationSeconds >= minDurationSeconds &&
-    durationSeconds <= maxDurationSeconds &&
+    durations.includes(durationSeconds) &&
     (generateAudio ?? null) === null
   );
 }
@@ -66,7 +63,7 @@ function fitsProfile({ model, mode, resolution, durationSeconds, generateAudio }
 function hasRatioOfMode({ model, mode, aspectRatio }: VelmoraVideoInput): boolean {
   if (mode !== "text" && mode !== "reference") return aspectRatio === "adaptive";
   if (aspectRatio === "adaptive") return model === "MiniMax-H3" && mode === "reference";
-  return VELMORA_VIDEO_RATIOS.includes(aspectRatio);
+  return velmoraVideoProfile(model)!.ratios.includes(aspectRatio);
 }
 
 function hasReferencesOfMode({ model, mode, references = [] }: VelmoraVideoInput): boolean {
@@ -78,6 +75,6 @@ function hasReferencesOfMode({ model, mode, references = [] }: VelmoraVideoInput
   return (
     count("first_frame") + count("last_frame") === 0 &&
     count("reference_image") + count("reference_video") > 0 &&
-    Object.entries(VELMORA_VIDEO_PROFILES[model]!.maxReferences).every(([role, most]) => count(role) <= most)
+    Object.entries(velmoraVideoProfile(model)!.maxReferences).every(([role, most]) => count(role) <= most)
   );
 }

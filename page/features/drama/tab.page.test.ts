@@ -12,7 +12,7 @@ test("after a change of the language the studio speaks the new one", async () =>
     ensurePromptCorvantaDramaDefaultAssets: async () => ({ assets: [] }),
     listPromptCorvantaDramaAssets: async () => [],
   };
-  const billing = { refresh: async () => {}, balanceLabel: () => "" };
+  const billing = { load: async () => {}, models: () => [] };
   const page = {
     api,
     whileShown: () => new AbortController().signal,

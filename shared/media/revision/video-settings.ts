@@ -1,4 +1,4 @@
-import { VELMORA_VIDEO_PROFILES, VELMORA_VIDEO_RATIOS, type VelmoraVideoProfile } from "../../account/media-models.ts";
+import { type VelmoraVideoProfile, velmoraVideoProfile } from "../../account/media-models.ts";
 import { hasExactKeys, isSafeInteger, isText } from "../../rules.ts";
 import { isVideoReferenceRole, SEMANTIC_ROLES } from "../reference-limits.ts";
 import { isVideoMode, isVideoProviderId, isVideoResolution, supportsVideoDuration } from "../video-providers.ts";
@@ -75,12 +75,10 @@ function gatewayError(
   if (!profile.modes.includes(mode) || !profile.resolutions.includes(resolution) || generateAudio !== null) {
     return "video_settings_unsupported";
   }
-  if (durationSeconds < profile.minDurationSeconds || durationSeconds > profile.maxDurationSeconds) {
-    return "video_duration_unsupported";
-  }
+  if (!profile.durations.includes(durationSeconds)) return "video_duration_unsupported";
   const choosesRatio = mode === "text" || mode === "reference";
   const mayAdapt = !choosesRatio || (model === "MiniMax-H3" && mode === "reference");
-  if (!(ratio === "adaptive" ? mayAdapt : choosesRatio && VELMORA_VIDEO_RATIOS.includes(ratio))) {
+  if (!(ratio === "adaptive" ? mayAdapt : choosesRatio && profile.ratios.includes(ratio))) {
     return "video_ratio_unsupported";
   }
   const isOverLimit = SEMANTIC_ROLES.some((role) => countOfRole(roles, role) > profile.maxReferences[role]);
@@ -88,5 +86,5 @@ function gatewayError(
 }
 
 function profileOf({ model }: VideoSettings): VelmoraVideoProfile | undefined {
-  return isText(model) && Object.hasOwn(VELMORA_VIDEO_PROFILES, model) ? VELMORA_VIDEO_PROFILES[model] : undefined;
+  return isText(model) ? velmoraVideoProfile(model) : undefined;
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
+import type { VelmoraMediaModel } from "../../../../shared/account/media-models.ts";
 import type { DramaGenerationReference, DramaGenerationRequest } from "../../../../shared/drama/generation-records.ts";
 import type {
   DramaProjectDocument,
@@ -8,7 +9,7 @@ import type {
 } from "../../../../shared/drama/project-records.ts";
 import { dramaRatio, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
-import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settings.ts";
+import { clipSeconds, dramaVelmoraVideoSettings, sentReferences } from "../../../../shared/drama/video-settings.ts";
 
 const styles = new Map([
   ["cinematic", "电影感"],
@@ -23,8 +24,14 @@ const requestedRatio = (project: Pick<DramaProjectDocument, "ratio">, shot: Dram
   shot?.referenceMode === "frames" ? "adaptive" : dramaRatio(project);
 
 /** What is ordered for a shot. The context is the text of `buildDramaGenerationContext`. */
-export function shotRequest(project: DramaProjectDocument, shot: DramaShot, context: string): DramaGenerationRequest {
-  const references = referencesOf(project, shot);
+export function shotRequest(
+  project: DramaProjectDocument,
+  shot: DramaShot,
+  context: string,
+  offered: readonly VelmoraMediaModel[],
+): DramaGenerationRequest {
+  const settings = dramaVelmoraVideoSettings(shotTier(shot), offered);
+  const references = [...sentReferences(settings.model, referencesOf(project, shot))];
   const lines = [`${shot.prompt}\n画面风格：${styles.get(shotChannel(shot)) ?? "电影感"}`];
   if (references.length > 0) lines.push("保持参考中主体的面部、发型、服装和场景特征一致。");
   return {
@@ -34,8 +41,8 @@ export function shotRequest(project: DramaProjectDocument, shot: DramaShot, cont
     mode: modeOf(shot, references),
     references,
     ratio: requestedRatio(project, shot),
-    durationSeconds: shot.durationMs / 1000,
-    ...dramaVelmoraVideoSettings(shotTier(shot)),
+    durationSeconds: clipSeconds(settings.model, shot),
+    ...settings,
     ...gatewayBilling,
     generateAudio: null,
   };

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { VelmoraMediaModel } from "../../../../shared/account/media-models.ts";
 import type { DramaGenerationRequest } from "../../../../shared/drama/generation-records.ts";
 import type {
   DramaGenerationAttempt,
@@ -77,7 +78,8 @@ export async function submitDramaShots(
   const needed = [...new Set(shotIds)].filter((id) => isNeeded(project, id));
   if (needed.some((id) => !confirmedShotIds.includes(id))) throw new Error(CHANGED);
   const document = source(project);
-  const planned = await Promise.all(needed.map((id) => planShot(host, document, id)));
+  const { models } = await host.getPromptCorvantaMediaCatalog();
+  const planned = await Promise.all(needed.map((id) => planShot(host, document, id, models)));
   const owner = planned.length > 0 ? await host.currentVelmoraOwner() : null;
 
   // From here on nothing waits, so that no other order can come between the look at the project and its change.
@@ -114,12 +116,13 @@ async function planShot(
   host: CorvantaBackendHost,
   project: DramaProjectDocument,
   shotId: string,
+  models: readonly VelmoraMediaModel[],
 ): Promise<PlannedShot> {
   const submittedShot = copyPlainData(project.shots.find(({ id }) => id === shotId)!);
   const episodeId = episodeOfShot(project, shotId)!.id;
   const submittedContext = buildDramaGenerationContext(project, episodeId, shotId);
   validateDramaShotReferences(submittedShot, project.assetRevisions, true);
-  const request = shotRequest(project, submittedShot, submittedContext);
+  const request = shotRequest(project, submittedShot, submittedContext, models);
   // The user sees only the shot's own text, which is short.
   if (submittedContext && [...request.prompt].length > MAX_PROMPT_CODE_POINTS)
     throw new Error("创作总览的说明太长：与镜头描述合计不能超过 20,000 字，请缩短后再生成。");

@@ -52,6 +52,8 @@ export interface DramaProfessionalOptions {
   onSummary?(project: Project, episodeId: string): unknown;
   onTasks?(project: Project | undefined, episodeId: string | undefined): unknown;
   onOpenAuthoringLog?(projectId: string, taskId: string): unknown;
+  /** The name of the user's own film model, which then makes the shots of every tier. */
+  ownVideoModel?(): string | undefined;
   /** For `assetImage`. */
   images: AssetImages;
   /** The `src` of a film on this machine. */

@@ -1,6 +1,7 @@
 // Joins the professional canvas, which knows no host, to the studio.
 import type { DramaProjectDocument, DramaShot } from "../../../../shared/drama/project-records.ts";
 import { openDirector } from "../director/open-director.ts";
+import { ownVideoModel } from "../own-model.ts";
 import { shotUpdate } from "../shot-update.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
 import { authoring, deleteProject } from "../studio/projects.ts";
@@ -23,6 +24,7 @@ export function renderProfessional(workspace: DramaWorkspace, host: HTMLElement)
     project: current(workspace),
     episodeId: workspace.episodeId,
     images: workspace.images,
+    ownVideoModel: () => ownVideoModel(workspace.videoBilling)?.label,
     resolveVideoUrl: workspace.page.filmAddress,
     onStatus: (message) => (typeof message === "string" ? status(workspace, message) : showFailure(workspace, message)),
     ...projectCalls(workspace),

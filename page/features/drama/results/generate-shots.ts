@@ -6,6 +6,7 @@ import { dramaVelmoraVideoSettings } from "../../../../shared/drama/video-settin
 import { expectDialog } from "../../../controls/floating/dialog-moment.ts";
 import { confirmPayment, promptPreviews } from "../../prompt-studio/billing/confirm-payment.ts";
 import { dramaBillingQuoteLabel } from "../../prompt-studio/billing/drama-quote-label.ts";
+import { ownModelNotes, tierLabel } from "../own-model.ts";
 import { act } from "../studio/exclusive-action.ts";
 import { scheduleRefresh } from "../studio/project-poll.ts";
 import { dramaReferenceError } from "../studio/reference-error.ts";
@@ -37,7 +38,8 @@ export function generate(workspace: DramaWorkspace, shotIds: readonly string[], 
     }
 
     await videoBilling.refresh();
-    const quote = videoBilling.quote(order.shots.map((shot) => dramaVelmoraVideoSettings(shotTier(shot))));
+    const models = videoBilling.models();
+    const quote = videoBilling.quote(order.shots.map((shot) => dramaVelmoraVideoSettings(shotTier(shot), models)));
     if (!quote.allowed) return creditRecovery(workspace, quote.message);
     if (!(await confirm(workspace, project, order.shots, dramaBillingQuoteLabel(videoBilling, quote)))) return;
 
@@ -76,14 +78,18 @@ function confirm(
   const previews = inPlayingOrder.map((shot) => {
     const seconds = shot.durationMs / 1000;
     return {
-      heading: t("confirmShot", { number: number(shot), mode: shotTier(shot), seconds }),
+      heading: t("confirmShot", {
+        number: number(shot),
+        mode: tierLabel(workspace.videoBilling, shotTier(shot)),
+        seconds,
+      }),
       prompt: shot.prompt,
     };
   });
   return confirmPayment({
     title: t("confirmTitle", { count: shots.length }),
     content: html`<p>${t("confirmCost", { price })}</p>
-      ${uncertainOrderNote(project, shots)}
+      ${ownModelNotes(workspace.videoBilling, project, shots)} ${uncertainOrderNote(project, shots)}
       ${promptPreviews(previews)}`,
     cancelLabel: t("change"),
     confirmLabel: t("confirm"),

@@ -16,6 +16,7 @@ import { dramaAction } from "../look/action.ts";
 import { takeRow } from "../look/production.ts";
 import { dramaNote } from "../look/screen.ts";
 import { type ShotTone, shotState } from "../look/shot-frame.ts";
+import { ownVideoModel } from "../own-model.ts";
 import { dramaStatusLabel } from "../status-labels.ts";
 import type { DramaWorkspace } from "../studio/workspace.ts";
 import { clip } from "./clip.ts";
@@ -120,6 +121,7 @@ function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | 
   const shown = (field: string, stored: string) => shownValue(workspace, `${row} [data-drama-shot-${field}]`, stored);
   const seconds = String(shot.durationMs / 1000);
   const channel = shotChannel(shot);
+  const ownModel = ownVideoModel(workspace.videoBilling);
   const channels = CHANNELS.map((value) => ({ value, label: t(value) }));
   return html`${shot.reviewReason ? html`<div class="drama-asks"><p>${hostSentence(shot.reviewReason)}</p></div>` : nothing}
     ${failure ? dramaNote(dramaAuthoringErrorMessage(failure), "danger") : nothing}
@@ -147,7 +149,10 @@ function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | 
       </select>
       <select aria-label=${t("model")} data-drama-shot-mode>
         ${options(
-          DRAMA_VIDEO_TIERS.map((value) => ({ value, label: value })),
+          (ownModel ? [shotTier(shot)] : DRAMA_VIDEO_TIERS).map((value) => ({
+            value,
+            label: ownModel?.label ?? value,
+          })),
           shown("mode", shotTier(shot)),
         )}
       </select>

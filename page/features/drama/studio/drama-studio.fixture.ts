@@ -33,7 +33,9 @@ export function openTestDramaStudio(
     ...calls,
   };
   const billing = {
+    load: async () => {},
     refresh: vi.fn(async () => {}),
+    models: () => [],
     balanceLabel: () => "余额 $4.00",
   } as Partial<MediaBillingPort> as MediaBillingPort;
   const page = {

@@ -1,6 +1,8 @@
 import type { PromptCorvantaAsset } from "../../../../shared/drama/asset-records.ts";
+import { ownVideoModel } from "../own-model.ts";
 import { keptStory } from "../professional/unsaved-work.ts";
 import { hasContent } from "../quick/draft.ts";
+import { isStudioCovered } from "./layers.ts";
 import { scheduleRefresh } from "./project-poll.ts";
 import { selectProject } from "./projects.ts";
 import { status } from "./status.ts";
@@ -18,6 +20,10 @@ export async function openPromptCorvantaDramaProject(workspace: DramaWorkspace):
   }
   workspace.render();
   scheduleRefresh(workspace);
+  // The composer names the model that will make the film. The canvas is drawn again by itself.
+  const { videoBilling } = workspace;
+  await videoBilling.load().catch(() => {});
+  if (ownVideoModel(videoBilling) && !workspace.professional && !isStudioCovered(workspace)) workspace.render();
 }
 
 async function readStudio(workspace: DramaWorkspace): Promise<void> {

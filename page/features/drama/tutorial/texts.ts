@@ -36,7 +36,7 @@ export const t = defineTexts({
   script: { "zh-CN": "镜头 {number} 脚本", "en-US": "Script of shot {number}" },
   shotLength: { "zh-CN": "15 秒 · H3", "en-US": "15 s · H3" },
   whole: { "zh-CN": "生成完整短剧", "en-US": "Generate the whole film" },
-  cost: { "zh-CN": "3 个镜头 · Velmora 余额计费", "en-US": "3 shots, paid from the Velmora balance" },
+  cost: { "zh-CN": "3 个镜头 · 确认后才计费", "en-US": "3 shots, paid for only once you confirm" },
   confirm: { "zh-CN": "确认生成", "en-US": "Generate shots" },
   film: { "zh-CN": "示例成片", "en-US": "The finished example" },
   enlarge: { "zh-CN": "放大观看", "en-US": "Watch it large" },

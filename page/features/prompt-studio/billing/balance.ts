@@ -1,10 +1,8 @@
 // The balance in the studio's head: of the gateway account, or without one the credits of the relay.
 import { html, render, type TemplateResult } from "lit-html";
-import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
 import { balanceChip } from "../look/rows.ts";
-import { copiesOf, getSelectedPromptCorvantaTask, type ImageStudio, updateCreator } from "../studio/image-studio.ts";
+import type { ImageStudio } from "../studio/image-studio.ts";
 import type { CreditSlice } from "../studio/panel-state.ts";
-import type { ImageTask } from "../tasks/image-task.ts";
 import { openPromptCorvantaRedeemDialog } from "./redeem-dialog.ts";
 import { t } from "./texts.ts";
 import "./balance.css";
@@ -56,24 +54,8 @@ export async function refreshPromptCorvantaCredits(studio: ImageStudio): Promise
   // The quotes say what is missing.
   await imageBilling.load().catch(() => {});
   if (sequence !== studio.imageCreditSequence) return;
-  const preferred = imageBilling.preferredModel();
-  if (preferred) chooseModel(studio, preferred);
   studio.render(false);
 }
-
-/** The gateway has no automatic model, so a new task gets one that the account may use. */
-function chooseModel(studio: ImageStudio, model: string): void {
-  const { tasks } = studio.panelState.creator;
-  const chosen = tasks.map((task) =>
-    isUndecided(task) ? { ...task, ...gatewayBilling, model, resolution: task.resolution ?? ("4K" as const) } : task,
-  );
-  updateCreator(studio, { tasks: chosen });
-  const selected = getSelectedPromptCorvantaTask(studio);
-  updateCreator(studio, selected ? copiesOf(selected) : { imageModel: model });
-}
-
-const isUndecided = ({ model, continuationSessionId, result }: ImageTask): boolean =>
-  model === "auto" && !continuationSessionId && !result;
 
 async function readCredits(studio: ImageStudio, sequence: number): Promise<void> {
   const answer = await studio.page.api.getPromptCorvantaCreditStatus().catch(() => null);

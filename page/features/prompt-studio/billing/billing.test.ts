@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { ownMediaModel } from "../../../../shared/account/media-models.ts";
 import { dramaVelmoraImageModel } from "../../../../shared/drama/image-model.ts";
 import type { PromptCorvantaMediaCatalog } from "../../../../shared/media/generation.ts";
 import { formatBillingAmount } from "./amount-text.ts";
@@ -57,7 +58,6 @@ test.each([
     null,
     "当前 Key 未授权图片模型，仍可查看历史作品。",
   ],
-  ["an account without a balance", { balance: null }, tasks("4K", "1K"), true, 0.25, ""],
   ["an empty one", usd(0), tasks("1K"), false, null, "Velmora 余额不足，请充值后重试。"],
   ["no price", {}, tasks("1K", "8K"), true, null, "实际费用以 Velmora 账单为准。"],
   [
@@ -73,6 +73,14 @@ test.each([
   expect(quote).toMatchObject({ allowed, message, requiresAcknowledgement: allowed && amount === null });
   if (amount === null) expect([quote.amount, quote.amountLabel]).toEqual([null, "暂未公布"]);
   else expect(quote.amount).toBeCloseTo(amount);
+});
+
+test("where Velmora bills nothing, no balance is shown or checked, and the user is told who does", async () => {
+  const own = { ...ownMediaModel("image", "paint-1"), availability: "catalog", quote: null } as const;
+  const { image: port } = await billingOf(catalogWith({ models: [own, ...catalogWith().models], balance: null }));
+  const labelOf = (model: string) => port.quote([{ model, resolution: "4K" }]).amountLabel;
+  expect([port.balanceLabel(), port.models()[0]?.label]).toEqual(["", "paint-1"]);
+  expect([labelOf(own.id), labelOf(image.id)]).toEqual(["由你的模型服务商计费", "练习作品，不收费"]);
 });
 
 test("a catalog that was asked for before an invalidation lands nowhere", async () => {
@@ -155,7 +163,8 @@ test("the confirmation's rows name each ratio once, and what pays", () => {
     ["参考素材", "0 个"],
     ["预计扣除", "4 次图片次数"],
   ]);
-  const billing = { modelSummary: "Seedance", resolutionSummary: "720p", amount: "$0.25" };
+  const quote = { allowed: true, amount: 0.25, amountLabel: "$0.25", message: "", requiresAcknowledgement: false };
+  const billing = { modelSummary: "Seedance", resolutionSummary: "720p", quote };
   expect(
     promptCorvantaGenerationConfirmationDetails({ ...order, media: "video", ratios: ["adaptive"], billing }),
   ).toEqual([

@@ -10,12 +10,13 @@ import "../../../styles/tokens.css";
 import "../../../styles/base.css";
 import "../../../controls/controls.css";
 
+const quote = { allowed: true, amount: 0.2, amountLabel: "$0.20", message: "", requiresAcknowledgement: false };
 const pictures: GenerationConfirmationSummary = {
   media: "image",
   taskCount: 1,
   ratios: ["1:1"],
   referenceCount: 0,
-  billing: { modelSummary: "GPT-Image2", resolutionSummary: "4K", amount: "$0.20" },
+  billing: { modelSummary: "GPT-Image2", resolutionSummary: "4K", quote },
   prompts: ["  A cat\n  on a mat"],
 };
 const confirm = page.getByRole("button", { name: "确认生成图片" });

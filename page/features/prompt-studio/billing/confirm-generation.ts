@@ -2,6 +2,7 @@ import { html, nothing } from "lit-html";
 import type { MediaKind } from "../../../../shared/account/media-models.ts";
 import { factRows } from "../look/rows.ts";
 import { cancelPaymentConfirmation, confirmPayment, promptPreviews } from "./confirm-payment.ts";
+import { costNote, type MediaBillingQuote } from "./quote.ts";
 import { t } from "./texts.ts";
 
 /** What the user is about to pay for. The caller submits exactly this. */
@@ -13,8 +14,8 @@ export interface GenerationConfirmationSummary {
   /** Of a video. */
   durationSeconds?: number;
   referenceCount: number;
-  /** Present when the gateway account pays. `amount` is the quote's `amountLabel`. */
-  billing?: { modelSummary: string; resolutionSummary: string; amount: string };
+  /** Present when the gateway is to make them. */
+  billing?: { modelSummary: string; resolutionSummary: string; quote: MediaBillingQuote };
   /** Without `billing`: what the run takes from the credits; `taskCount` by default. */
   creditCount?: number;
   /** By task, as they will be submitted. */
@@ -60,11 +61,9 @@ export function promptCorvantaGenerationConfirmationDetails(
     rows.push([t("duration"), t("seconds", { count: durationSeconds })]);
   rows.push([t("references"), t("referenceCount", { count: referenceCount })]);
   if (billing) {
-    rows.push(
-      [t("model"), billing.modelSummary],
-      [t("resolution"), billing.resolutionSummary],
-      [t("estimate"), billing.amount],
-    );
+    const { modelSummary, resolutionSummary, quote } = billing;
+    rows.push([t("model"), modelSummary], [t("resolution"), resolutionSummary]);
+    if (!quote.isBilledElsewhere) rows.push([t("estimate"), quote.amountLabel]);
   } else {
     rows.push([t("creditCost"), credits(summary)]);
   }
@@ -78,5 +77,5 @@ const credits = ({ media, creditCount, taskCount }: GenerationConfirmationSummar
 
 const costLine = (summary: GenerationConfirmationSummary): string =>
   summary.billing
-    ? t("gatewayCost", { amount: summary.billing.amount })
+    ? costNote(summary.billing.quote, (amount) => t("gatewayCost", { amount }))
     : t("creditsCost", { credits: credits(summary) });

@@ -1,6 +1,11 @@
 // What a set of tasks is expected to cost, and whether the account may order them. Nothing here reaches the host, so a
 // studio can ask at every render.
-import { type MediaKind, type VelmoraMediaModel, velmoraMediaModel } from "../../../../shared/account/media-models.ts";
+import {
+  isOwnMediaModel,
+  type MediaKind,
+  type VelmoraMediaModel,
+  velmoraMediaModel,
+} from "../../../../shared/account/media-models.ts";
 import type { PromptCorvantaMediaCatalog } from "../../../../shared/media/generation.ts";
 import { formatBillingAmount } from "./amount-text.ts";
 import { t } from "./texts.ts";
@@ -21,6 +26,8 @@ export interface MediaBillingQuote {
   message: string;
   /** The user has to accept the real bill, since the price isn't published. */
   requiresAcknowledgement: boolean;
+  /** Velmora sends no bill, and `amountLabel` says who does. */
+  isBilledElsewhere?: true;
 }
 
 /** Those that the account may use and this application knows, in the order of the catalog. */
@@ -45,6 +52,18 @@ export function quoteTasks(
   if (balance && balance.amount <= 0) return refused(t("balanceEmpty"));
   if (tasks.some(({ model }) => !models.has(model))) return refused(t("modelNotAllowed"));
 
+  if (!balance) {
+    const amountLabel = t(tasks.some(({ model }) => isOwnMediaModel(model)) ? "providerBills" : "free");
+    return {
+      allowed: true,
+      amount: null,
+      amountLabel,
+      message: "",
+      requiresAcknowledgement: false,
+      isBilledElsewhere: true,
+    };
+  }
+
   const prices = tasks.map((task) => priceOf(catalog, task));
   if (!prices.every((price) => price !== null)) {
     return {
@@ -58,10 +77,16 @@ export function quoteTasks(
   const amount = prices.reduce((sum, price) => sum + price, 0);
   // Three times 0.1 is a trace above 0.3.
   const tolerance = Number.EPSILON * amount * tasks.length;
-  if (balance?.currency === "USD" && amount - balance.amount > tolerance) return refused(t("balanceTooLow"));
+  if (balance.currency === "USD" && amount - balance.amount > tolerance) return refused(t("balanceTooLow"));
   const amountLabel = formatBillingAmount(amount, "USD");
   return { allowed: true, amount, amountLabel, message: "", requiresAcknowledgement: false };
 }
+
+/** What an order costs, in the sentence of its place, or why it can't be ordered. */
+export const costNote = (
+  { allowed, amountLabel, message, isBilledElsewhere }: MediaBillingQuote,
+  sentence: (amount: string) => string,
+): string => (!allowed ? message : isBilledElsewhere ? amountLabel : sentence(amountLabel));
 
 function refused(message: string): MediaBillingQuote {
   return { allowed: false, amount: null, amountLabel: t("unpublished"), message, requiresAcknowledgement: false };

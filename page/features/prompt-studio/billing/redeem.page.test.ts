@@ -4,7 +4,6 @@ import { page, userEvent } from "vitest/browser";
 import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import type { ImageStudio } from "../studio/image-studio.ts";
 import { createInitialPromptCorvantaPanelState } from "../studio/panel-state.ts";
-import { createPromptCorvantaTask } from "../tasks/image-task.ts";
 import { refreshPromptCorvantaCredits, renderPromptCorvantaCreditBalance } from "./balance.ts";
 import { createImageCreditState } from "./credit-state.ts";
 import { closePromptCorvantaRedeemDialog } from "./redeem-dialog.ts";
@@ -87,18 +86,10 @@ test("a voucher: a wrong code, a pause that counts down, and credits", async () 
   expect([document.querySelector("dialog"), studio.panelState.redeem.status]).toEqual([null, "idle"]);
 });
 
-test("with a gateway account new tasks get its model, and nobody redeems", async () => {
+test("with a gateway account nobody redeems", async () => {
   const studio = openStudio({});
-  const imageBilling = { load: async () => {}, preferredModel: () => "m", balanceLabel: () => "$3" };
-  Object.assign(studio.options, { imageBilling });
-  const tasks = [createPromptCorvantaTask(), createPromptCorvantaTask({ continuationSessionId: "chat" })];
-  studio.panelState.creator = { ...studio.panelState.creator, tasks, selectedTaskId: tasks[0]!.id };
+  Object.assign(studio.options, { imageBilling: { load: async () => {}, balanceLabel: () => "$3" } });
   await refreshPromptCorvantaCredits(studio);
-  const { creator } = studio.panelState;
-  expect(creator.tasks).toMatchObject([
-    { model: "m", resolution: "4K", billingMode: "velmora", billingVersion: 1 },
-    { model: "auto" },
-  ]);
-  expect([creator.imageModel, balance(), document.querySelector("button")]).toEqual(["m", "$3", null]);
+  expect([balance(), document.querySelector("button")]).toEqual(["$3", null]);
   closePromptCorvantaRedeemDialog(studio);
 });

@@ -6,6 +6,8 @@ export const t = defineTexts({
     "zh-CN": "Velmora 可用余额暂不可用，请重试",
     "en-US": "Velmora balance unavailable, please try again",
   },
+  providerBills: { "zh-CN": "由你的模型服务商计费", "en-US": "Billed by your model's provider" },
+  free: { "zh-CN": "练习作品，不收费", "en-US": "Practice, free of charge" },
   unpublished: { "zh-CN": "暂未公布", "en-US": "Not published" },
   realBill: { "zh-CN": "实际费用以 Velmora 账单为准。", "en-US": "Your Velmora bill shows the actual cost." },
 

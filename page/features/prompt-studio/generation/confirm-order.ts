@@ -78,7 +78,7 @@ function summaryOf({ options }: ImageStudio, { tasks, quote }: ImageOrder): Gene
       billing: {
         modelSummary: list(tasks.map(({ model }) => labels.get(model) ?? model)),
         resolutionSummary: list(tasks.map(({ resolution = "4K" }) => resolution)),
-        amount: quote.amountLabel,
+        quote,
       },
     }),
   };

@@ -230,7 +230,7 @@ test("only the price and the references that the user has confirmed are ordered"
   };
   const shown = async () => {
     const { summary, answer } = await nextConfirmation(opened);
-    return { told: [summary.billing?.amount, summary.referenceCount, summary.isChanged], answer };
+    return { told: [summary.billing?.quote.amountLabel, summary.referenceCount, summary.isChanged], answer };
   };
 
   const preparing = Promise.withResolvers<void>();

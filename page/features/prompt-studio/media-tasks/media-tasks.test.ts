@@ -178,7 +178,7 @@ test("names, numbers and charges", () => {
     mediaTaskRequestId(task({ error: { code: "", supportId: "s" } })),
   ]).toEqual([undefined, undefined, "s"]);
   const charge = (status: "reported" | "refunded" | "unknown", currency: string | null = "USD") =>
-    mediaTaskBillingLabel({ status, currency, actualAmount: 0.5 });
+    mediaTaskBillingLabel({ status, currency, actualAmount: 0.5 }, "seedance-2.5");
   expect([charge("reported"), charge("reported", null), charge("refunded"), charge("unknown")]).toEqual([
     "已结算 $0.50",
     "费用待核实",

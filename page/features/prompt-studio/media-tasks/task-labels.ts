@@ -1,6 +1,6 @@
 // What a task is called wherever it is shown: in the task centre, beside a result and in the account's lists.
 import type { VelmoraBilling } from "../../../../shared/account/media-billing.ts";
-import { velmoraMediaModel } from "../../../../shared/account/media-models.ts";
+import { isOwnMediaModel, velmoraMediaModel } from "../../../../shared/account/media-models.ts";
 import { isText } from "../../../../shared/rules.ts";
 import { formatBillingAmount } from "../billing/amount-text.ts";
 import type { WorkTone } from "../look/rows.ts";
@@ -80,12 +80,12 @@ function reasonOf(task: MediaTask): Parameters<typeof TASK_REASONS>[0] {
   return state;
 }
 
-export function mediaTaskBillingLabel({
-  status,
-  actualAmount,
-  currency,
-}: Pick<VelmoraBilling, "status" | "actualAmount"> & { currency: string | null }): string {
+export function mediaTaskBillingLabel(
+  { status, actualAmount, currency }: Pick<VelmoraBilling, "status" | "actualAmount"> & { currency: string | null },
+  model: unknown,
+): string {
   if (status === "not_submitted") return t("notSubmitted");
+  if (isText(model) && isOwnMediaModel(model)) return t("providerBills");
   if (status === "refunded") return t("refunded");
   const isKnown = typeof actualAmount === "number" && Number.isFinite(actualAmount) && actualAmount >= 0;
   if (status !== "reported" || !isKnown || !currency) return t("costOpen");

@@ -71,7 +71,7 @@ export function renderTaskRow(
     actions.render();
   }
 
-  const facts = [prompt && model, task.billing && mediaTaskBillingLabel(task.billing), timeOf(task)];
+  const facts = [prompt && model, task.billing && mediaTaskBillingLabel(task.billing, task.input.model), timeOf(task)];
   return html`<li class="media-task">
     ${workRow({
       icon: task.kind === "video" ? "movie" : "photo",

@@ -62,6 +62,7 @@ export const t = defineTexts({
   notSubmitted: { "zh-CN": "未提交", "en-US": "Not submitted" },
   refunded: { "zh-CN": "已退款", "en-US": "Refunded" },
   settled: { "zh-CN": "已结算 {amount}", "en-US": "Charged {amount}" },
+  providerBills: { "zh-CN": "由模型服务商计费", "en-US": "Billed by its provider" },
   costOpen: { "zh-CN": "费用待核实", "en-US": "Cost not confirmed" },
   imageModel: { "zh-CN": "图片模型", "en-US": "Image model" },
   videoModel: { "zh-CN": "视频模型", "en-US": "Video model" },

@@ -1,5 +1,6 @@
 import { html, render, type TemplateResult } from "lit-html";
 import { repeat } from "lit-html/directives/repeat.js";
+import { isOwnMediaModel } from "../../../../shared/account/media-models.ts";
 import { promptCorvantaImage25Pixels } from "../../../../shared/media/image-sizes.ts";
 import { failureInLanguage } from "../../../texts/media-failures.ts";
 import { promptCorvantaFailureText } from "../generation/failure-text.ts";
@@ -123,13 +124,14 @@ function notes(studio: ImageStudio, item: ImageResultItem): TemplateResult[] {
 }
 
 const chargeOf = (info: ImageResultItem["promptCorvanta"]): string =>
-  info?.billing ? mediaTaskBillingLabel(info.billing) : "";
+  info?.billing ? mediaTaskBillingLabel(info.billing, info.model) : "";
 
 const blankLine = html`<span aria-hidden="true">&nbsp;</span>`;
 
 /** The number by which support finds a picture. */
 export function promptCorvantaImageInvestigationLabel({ id, promptCorvanta }: ImageResultItem): string {
-  const { support = {}, supportId } = promptCorvanta ?? {};
+  const { support = {}, supportId, model = "" } = promptCorvanta ?? {};
+  if (isOwnMediaModel(model)) return t("supportNumber", { id });
   const requestId = support.velmoraRequestId?.trim();
   if (requestId) return t("requestNumber", { id: requestId });
   const taskId = support.velmoraTaskId?.trim();

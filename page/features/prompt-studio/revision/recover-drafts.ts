@@ -1,5 +1,5 @@
 // Turns the drafts that the host has kept back into what the studios edit.
-import { VELMORA_VIDEO_PROFILES, type VideoMode } from "../../../../shared/account/media-models.ts";
+import { type VideoMode, velmoraVideoProfile } from "../../../../shared/account/media-models.ts";
 import type {
   ImageReference,
   ImageSettings,
@@ -121,7 +121,7 @@ export function inferredVideoMode(
 
 /** The gateway's depends on the model. */
 export function defaultVideoResolution(providerId: string, model = "wan3.0-video"): string {
-  if (providerId === "velmora") return VELMORA_VIDEO_PROFILES[model]?.resolutions[0] ?? "720p";
+  if (providerId === "velmora") return velmoraVideoProfile(model)?.resolutions[0] ?? "720p";
   return PROMPT_CORVANTA_VIDEO_PROVIDERS.find(({ id }) => id === providerId)?.defaultResolution ?? "2K";
 }
 

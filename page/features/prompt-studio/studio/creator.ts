@@ -148,7 +148,7 @@ function outputControls(studio: ImageStudio): TemplateResult {
           selectControl({
             label: taskTexts("model"),
             value: model,
-            options: modelOptions(studio),
+            options: modelOptions(studio, model),
             disabled,
             choose: (chosen) => chooseModel(studio, chosen),
           }),
@@ -174,7 +174,8 @@ function renderPromptCorvantaGenerateAction(studio: ImageStudio): TemplateResult
   const action = generateAction(studio);
   const { content, tone } = studio.status;
   const { hint } = outputSettings(studio);
-  const price = action.quote?.allowed ? action.quote.amountLabel : undefined;
+  const { quote } = action;
+  const price = quote?.allowed && !quote.isBilledElsewhere ? quote.amountLabel : undefined;
   return generateFoot({
     status: content,
     tone,

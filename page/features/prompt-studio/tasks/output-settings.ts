@@ -9,6 +9,7 @@ import {
   promptCorvantaImage25Pixels,
 } from "../../../../shared/media/image-sizes.ts";
 import type { SelectOption } from "../../../controls/choice.ts";
+import { costNote } from "../billing/quote.ts";
 import { generateAction, supportsRatio } from "../generation/generate-button.ts";
 import { getSelectedPromptCorvantaTask, type ImageStudio, updateCreator, updateTask } from "../studio/image-studio.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable, promptCorvantaTaskUsesVelmoraBilling } from "./image-task.ts";
@@ -27,8 +28,11 @@ const relayModels = (): SelectOption[] => [
   { value: "gemini-nano-banana-2.1", label: "Nano Banana 2.1" },
 ];
 
-export const modelOptions = ({ options }: ImageStudio): SelectOption[] =>
-  options.imageBilling?.models().map(({ id, label }) => ({ value: id, label })) ?? relayModels();
+/** `chosen` may be none of them, and then the list must not show another as chosen. */
+export function modelOptions({ options }: ImageStudio, chosen: string | undefined): SelectOption[] {
+  const models = options.imageBilling?.models().map(({ id, label }) => ({ value: id, label })) ?? relayModels();
+  return models.some(({ value }) => value === chosen) ? models : [{ value: "", label: t("chooseModel") }, ...models];
+}
 
 function changeSettings(studio: ImageStudio, changes: (task: ImageTask) => Partial<ImageTask>): void {
   const task = getSelectedPromptCorvantaTask(studio);
@@ -56,12 +60,11 @@ export function chooseResolution(studio: ImageStudio, resolution: string): void 
   if (isImageResolution(resolution)) changeSettings(studio, () => ({ resolution }));
 }
 
-/** Gives new tasks the first model that the account may use. Tasks that go on from a picture keep theirs. */
+/** The gateway has no automatic model, so whatever can still be ordered gets the first one that the account may use. */
 export function applyPreferredModel(studio: ImageStudio): void {
   const preferred = studio.options.imageBilling?.preferredModel();
   const { tasks, selectedTaskId } = studio.panelState.creator;
-  const lacksModel = ({ model, continuationSessionId, result }: ImageTask) =>
-    model === "auto" && !continuationSessionId && !result;
+  const lacksModel = (task: ImageTask) => task.model === "auto" && isPromptCorvantaTaskEditable(task);
   if (!preferred || !tasks.some(lacksModel)) return;
   const updated = tasks.map((task) => {
     const { resolution = "4K" } = task;
@@ -90,7 +93,7 @@ export function outputSettings(studio: ImageStudio): OutputSettings {
     const model = task && promptCorvantaTaskUsesVelmoraBilling(task) ? imageModel : undefined;
     const { quote, tasks } = generateAction(studio);
     const isDrawable = tasks.every((ordered) => supportsRatio(ordered.model, ordered.aspectRatio));
-    const price = quote?.allowed ? t("estimate", { amount: quote.amountLabel }) : (quote?.message ?? "");
+    const price = quote ? costNote(quote, (amount) => t("estimate", { amount })) : "";
     const hint = isDrawable ? price : t("ratioOutOfRange");
     return { model, resolution, hint };
   }

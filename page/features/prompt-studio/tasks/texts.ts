@@ -53,6 +53,7 @@ export const t = defineTexts({
     "zh-CN": "已锁定该模型，生成失败时不会自动切换到另一个模型。",
     "en-US": "Only this model is used. If it fails, no other one takes its place.",
   },
+  chooseModel: { "zh-CN": "请选择模型", "en-US": "Choose a model" },
   estimate: {
     "zh-CN": "基础预计费用 {amount} · 实际费用以 Velmora 账单为准",
     "en-US": "Estimate {amount} · your Velmora bill decides",

@@ -31,7 +31,7 @@ export function shotContent(view: BoardView, entry: BoardShot): TemplateResult {
   return shotNode({
     number,
     length: html`<span data-shot-duration=${shot.id}>${shot.durationMs / 1000}s</span>`,
-    model: html`<span data-shot-model=${shot.id}>${shotTier(shot)}</span>`,
+    model: html`<span data-shot-model=${shot.id}>${canvas.options.ownVideoModel?.() ?? shotTier(shot)}</span>`,
     frame: { ...shotPicture(view, entry), busy: isDramaGenerationUnderWay(status) },
     text: html`<span data-shot-copy=${shot.id}>${shot.prompt || t("emptyPrompt")}</span>`,
     references: html`${repeat(

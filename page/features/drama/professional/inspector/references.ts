@@ -27,7 +27,9 @@ export function referencesView(panel: ReferencePanel, shot: DramaShot): Template
   const mode = shot.referenceMode ?? "reference";
   const bindings = bindingsOf(canvas, shot);
   const needsFrame = mode === "frames" && !bindings.some(({ role }) => role === "first_frame");
-  const limits = mode === "frames" ? "limitsFrames" : shotTier(shot) === "SD2.5" ? "limitsSeedance" : "limitsH3";
+  const model = canvas.options.ownVideoModel?.();
+  const limitsOfTier = shotTier(shot) === "SD2.5" ? "limitsSeedance" : "limitsH3";
+  const limits = model ? "limitsOwn" : mode === "frames" ? "limitsFrames" : limitsOfTier;
   return html`<section class="drama-part" data-professional-references>
     <div data-shot-reference-mode>
       ${dramaField(
@@ -43,7 +45,7 @@ export function referencesView(panel: ReferencePanel, shot: DramaShot): Template
         }),
       )}
     </div>
-    <p class="muted" data-reference-capability>${t(limits)}</p>
+    <p class="muted" data-reference-capability>${t(limits, { model: model ?? "" })}</p>
     ${
       onOpenImageCanvas
         ? html`<div>

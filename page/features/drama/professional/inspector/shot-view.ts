@@ -45,6 +45,7 @@ export function shotView(panel: ReferencePanel, shotId: string, returnToOverview
   const attempt = latestAttempt(canvas.draft!, shotId);
   // Also what keeps a video from being fetched, such as another account.
   const trouble = attempt?.status !== "succeeded" ? attempt?.errorMessage : undefined;
+  const ownModel = canvas.options.ownVideoModel?.();
   return html`${shot.reviewReason ? reviewReason(canvas, shot) : nothing}
     ${trouble ? dramaNote(dramaAuthoringErrorMessage(trouble), "danger") : nothing} ${dramaField(t("prompt"), prompt)}
     <div class="drama-pair">
@@ -54,10 +55,12 @@ export function shotView(panel: ReferencePanel, shotId: string, returnToOverview
         selectControl({
           label: t("videoModel"),
           value: shotTier(shot),
-          options: [
-            { value: "H3", label: "H3" },
-            { value: "SD2.5", label: "Seedance 2.5" },
-          ],
+          options: ownModel
+            ? [{ value: shotTier(shot), label: ownModel }]
+            : [
+                { value: "H3", label: "H3" },
+                { value: "SD2.5", label: "Seedance 2.5" },
+              ],
           choose: (mode) => changeShot(panel, shot, { mode: mode as DramaVideoTier }),
         }),
       )}

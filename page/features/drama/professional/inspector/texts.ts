@@ -41,6 +41,10 @@ export const t = defineTexts({
     "zh-CN": "Seedance 2.5：最多 30 张图片和 10 段视频。",
     "en-US": "Seedance 2.5 takes up to 30 pictures and 10 videos.",
   },
+  limitsOwn: {
+    "zh-CN": "{model}：每个镜头只接受一张图片，并从它开始。",
+    "en-US": "{model} takes one picture a shot, from which the clip begins.",
+  },
   limitsFrames: {
     "zh-CN": "镜头从首帧开始；有尾帧时，在尾帧结束。",
     "en-US": "The shot begins with its first frame, and ends with its last one if it has one.",

@@ -3,6 +3,7 @@ import { live } from "lit-html/directives/live.js";
 import { DRAMA_RATIOS, type DramaRatio } from "../../../../../shared/drama/asset-records.ts";
 import { selectControl } from "../../../../controls/choice.ts";
 import { dramaAction } from "../../look/action.ts";
+import { tierLabel } from "../../own-model.ts";
 import { hasContent } from "../draft.ts";
 import { startPlanning } from "../film/planning.ts";
 import { dismissHint } from "../hints.ts";
@@ -46,7 +47,7 @@ export function composerScreen(screen: QuickScreen): TemplateResult {
             options: DRAMA_RATIOS.map((value) => ({ value, label: t(value) })),
             choose: (ratio) => changeDraft(screen, { ratio: ratio as DramaRatio }),
           })}
-          <span class="spec">${t("length", { seconds: draft.durationMs / 1000 })}</span>
+          <span class="spec">${t("length", { seconds: draft.durationMs / 1000, model: tierLabel(screen.options.billing) })}</span>
           ${dramaAction({
             ...{ label: t("more"), icon: "dots", iconOnly: true, marks: { "data-drama-quick-more": "" } },
             run: () => openFilmSettings(screen),

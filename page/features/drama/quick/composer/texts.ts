@@ -18,7 +18,7 @@ export const t = defineTexts({
   "9:16": { "zh-CN": "竖屏 9:16", "en-US": "Portrait 9:16" },
   "16:9": { "zh-CN": "横屏 16:9", "en-US": "Landscape 16:9" },
   "1:1": { "zh-CN": "方形 1:1", "en-US": "Square 1:1" },
-  length: { "zh-CN": "{seconds} 秒 · H3", "en-US": "{seconds} s · H3" },
+  length: { "zh-CN": "{seconds} 秒 · {model}", "en-US": "{seconds} s · {model}" },
   more: { "zh-CN": "更多设置", "en-US": "More settings" },
   begin: { "zh-CN": "开始制作", "en-US": "Make the film" },
   saved: { "zh-CN": "草稿已保存", "en-US": "Draft saved" },

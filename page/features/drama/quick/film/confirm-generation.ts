@@ -8,6 +8,7 @@ import type { MediaBillingQuote } from "../../../prompt-studio/billing/quote.ts"
 import { factRows } from "../../../prompt-studio/look/rows.ts";
 import { dramaAuthoringErrorMessage, dramaFailureOf } from "../../error-text.ts";
 import { dramaAction } from "../../look/action.ts";
+import { ownModelNotes } from "../../own-model.ts";
 import { uncertainOrderNote } from "../../uncertain-order.ts";
 import { dismissHint } from "../hints.ts";
 import { markDialog } from "../mark-dialog.ts";
@@ -35,7 +36,7 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
     try {
       if (!billing) throw new Error(t("confirm.unavailable"));
       await billing.refresh();
-      quote = billing.quote(shots.map(({ mode }) => dramaVelmoraVideoSettings(mode)));
+      quote = billing.quote(shots.map(({ mode }) => dramaVelmoraVideoSettings(mode, billing.models())));
       told = dramaBillingQuoteLabel(billing, quote);
     } catch (error) {
       told = dramaAuthoringErrorMessage(error);
@@ -64,7 +65,7 @@ export function confirmGeneration(screen: QuickScreen, film: DramaProjectDocumen
           ${quote?.allowed ? factRows([[t("confirm.price"), told]]) : told}
         </div>
         ${quote?.requiresAcknowledgement ? html`<p>${quote.message}</p>` : nothing}
-        ${uncertainOrderNote(film, shots)}
+        ${ownModelNotes(screen.options.billing, film, shots)} ${uncertainOrderNote(film, shots)}
         <div class="drama-buttons">
           ${dramaAction({
             ...{ label: t("confirm.refresh"), icon: "refresh", disabled: isReading },

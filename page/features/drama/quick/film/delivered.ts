@@ -5,6 +5,7 @@ import { isQuickFilmEdited, quickShots, shotsToGenerate } from "../../../../../s
 import { icon } from "../../../../controls/icon.ts";
 import { dramaAction } from "../../look/action.ts";
 import { shotFrame } from "../../look/shot-frame.ts";
+import { tierLabel } from "../../own-model.ts";
 import type { DramaContinuation } from "../../studio/screens.ts";
 import { dismissHint, hint } from "../hints.ts";
 import type { QuickScreen } from "../quick-screen.ts";
@@ -35,7 +36,7 @@ export function deliveredScreen(screen: QuickScreen, film: DramaProjectDocument)
         <div class="facts">
           <p class="drama-done">${icon("circle-check")}${t("delivered.mark")}</p>
           <h2>${t("seconds", { count: film.timeline.durationMs / 1000 })}</h2>
-          <p>${t("film.facts", { ratio: dramaRatio(film) })}</p>
+          <p>${t("film.facts", { ratio: dramaRatio(film), model: tierLabel(screen.options.billing) })}</p>
           <p>${t("film.files")}</p>
           ${editedSince(screen, film)}
         </div>

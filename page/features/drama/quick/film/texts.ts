@@ -47,12 +47,12 @@ export const t = defineTexts({
   },
   "confirm.price": { "zh-CN": "预计费用", "en-US": "Estimated price" },
   "confirm.reading": {
-    "zh-CN": "正在读取 Velmora 模型与余额…",
-    "en-US": "Reading Velmora models and balance…",
+    "zh-CN": "正在读取模型与余额…",
+    "en-US": "Reading models and balance…",
   },
   "confirm.unavailable": {
-    "zh-CN": "Velmora 模型与余额暂不可用，请重试。",
-    "en-US": "Velmora models and balance are unavailable. Try again.",
+    "zh-CN": "模型与余额暂不可用，请重试。",
+    "en-US": "Models and balance are unavailable. Try again.",
   },
   "confirm.refresh": { "zh-CN": "刷新模型与余额", "en-US": "Refresh models and balance" },
 
@@ -96,7 +96,7 @@ export const t = defineTexts({
     "zh-CN": "沿用角色 · 进入专业制作",
     "en-US": "With these characters, on the canvas",
   },
-  "film.facts": { "zh-CN": "{ratio} · H3 · 三个镜头", "en-US": "{ratio} · H3 · three shots" },
+  "film.facts": { "zh-CN": "{ratio} · {model} · 三个镜头", "en-US": "{ratio} · {model} · three shots" },
   "film.files": { "zh-CN": "MP4 成片 / SRT 字幕 / 项目清单", "en-US": "MP4 film / SRT subtitles / project file" },
   "film.unplayable": {
     "zh-CN": "此视频暂时无法播放。文件若已丢失，可在专业制作中重新导出成片，不会扣费。",

@@ -1,4 +1,4 @@
-import type { VideoMode } from "../../../../../shared/account/media-models.ts";
+import { type VideoMode, wholeSeconds } from "../../../../../shared/account/media-models.ts";
 import type { ReferenceKind } from "../../../../../shared/media/reference-limits.ts";
 import {
   SMART_DURATION,
@@ -111,7 +111,3 @@ export const PROMPT_CORVANTA_VIDEO_PROVIDERS: readonly PromptCorvantaVideoProvid
 export const PROMPT_CORVANTA_VIDEO_VISIBLE_PROVIDERS = PROMPT_CORVANTA_VIDEO_PROVIDERS.filter(
   ({ id }) => id !== "seedance-official",
 );
-
-export function wholeSeconds(min: number, max: number): number[] {
-  return Array.from({ length: max - min + 1 }, (_, index) => min + index);
-}

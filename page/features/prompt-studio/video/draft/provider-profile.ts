@@ -1,10 +1,6 @@
-import { VELMORA_VIDEO_PROFILES, VELMORA_VIDEO_RATIOS } from "../../../../../shared/account/media-models.ts";
+import { velmoraVideoProfile } from "../../../../../shared/account/media-models.ts";
 import type { PromptCorvantaVideoState, VideoStudio } from "../studio.ts";
-import {
-  PROMPT_CORVANTA_VIDEO_PROVIDERS,
-  type PromptCorvantaVideoProvider,
-  wholeSeconds,
-} from "./provider-catalogue.ts";
+import { PROMPT_CORVANTA_VIDEO_PROVIDERS, type PromptCorvantaVideoProvider } from "./provider-catalogue.ts";
 
 export const FALLBACK_MODEL = "wan3.0-video";
 
@@ -20,8 +16,8 @@ export function providerProfile(
 function velmoraProfile({ boundVideoBilling }: VideoStudio, chosen?: string): PromptCorvantaVideoProvider {
   const model = chosen || boundVideoBilling?.preferredModel() || FALLBACK_MODEL;
   // An older draft may name a model that no longer exists.
-  const known = Object.hasOwn(VELMORA_VIDEO_PROFILES, model) ? model : FALLBACK_MODEL;
-  const { modes, resolutions, minDurationSeconds, maxDurationSeconds, maxReferences } = VELMORA_VIDEO_PROFILES[known]!;
+  const profile = velmoraVideoProfile(model) ?? velmoraVideoProfile(FALLBACK_MODEL)!;
+  const { modes, resolutions, durations, ratios, maxReferences } = profile;
   const { reference_image: image, reference_video: video, reference_audio: audio } = maxReferences;
   return {
     id: "velmora",
@@ -30,11 +26,11 @@ function velmoraProfile({ boundVideoBilling }: VideoStudio, chosen?: string): Pr
     promptCharacterLimit: 20_000,
     resolutions,
     defaultResolution: resolutions[0]!,
-    durations: wholeSeconds(minDurationSeconds, maxDurationSeconds),
-    defaultDuration: minDurationSeconds,
+    durations,
+    defaultDuration: durations[0]!,
     modes,
     generateAudio: null,
     referenceLimits: { image, video, audio, total: image + video + audio },
-    ratios: VELMORA_VIDEO_RATIOS,
+    ratios,
   };
 }

@@ -54,7 +54,7 @@ export async function runPromptCorvantaVideoGeneration(studio: VideoStudio): Pro
     billing: {
       modelSummary: providerProfile(studio).label,
       resolutionSummary: resolution,
-      amount: quote.amountLabel,
+      quote,
     },
     prompts: [order.prompt],
   });

@@ -1,4 +1,5 @@
 import type { TemplateResult } from "lit-html";
+import { costNote } from "../../billing/quote.ts";
 import { type GenerateButton, type GenerateFoot, generateFoot } from "../../look/generate-foot.ts";
 import { promptCorvantaVideoPromptLimitError } from "../prompt-length.ts";
 import { isTakingReferences } from "../references/library-import.ts";
@@ -19,7 +20,7 @@ export function orderFoot(studio: VideoStudio): TemplateResult {
     promptCorvantaVideoPromptLimitError(prompt, providerId) === null;
   return generateFoot({
     status: elements.status,
-    ...(quote.allowed ? { costNote: t("cost", { amount: quote.amountLabel }) } : refusal()),
+    ...(quote.allowed ? { costNote: costNote(quote, (amount) => t("cost", { amount })) } : refusal()),
     button: {
       ...(isGenerating ? workLabel(studio) : { label: t("generate"), icon: "player-play" }),
       ...(quote.allowed && quote.amount !== null && !isGenerating && { price: quote.amountLabel }),

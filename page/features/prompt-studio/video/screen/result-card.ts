@@ -1,5 +1,6 @@
 import { html, type TemplateResult } from "lit-html";
 import { keyed } from "lit-html/directives/keyed.js";
+import { isOwnMediaModel } from "../../../../../shared/account/media-models.ts";
 import { hydrateLocalVideoPreview } from "../../../../conversation/media/local-video-preview.ts";
 import { isSubmissionUncertain } from "../../generation/failure-text.ts";
 import { resultFrame, resultFrameStyle } from "../../look/result-frame.ts";
@@ -19,7 +20,7 @@ import { t } from "./texts.ts";
 
 /** The film on display, from its order on. */
 export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGalleryItem): TemplateResult {
-  const { ratio = "16:9", resolution, durationSeconds, billing } = item.promptCorvanta ?? {};
+  const { ratio = "16:9", resolution, durationSeconds, billing, model } = item.promptCorvanta ?? {};
   const isDone = item.status === "completed" && item.path !== "";
   const isUncertain = isSubmissionUncertain(item.error);
   const isFailed = item.status === "failed" || isUncertain;
@@ -27,7 +28,7 @@ export function resultCard(studio: VideoStudio, item: PromptCorvantaVideoGallery
     resolution,
     ratio === "adaptive" ? "" : ratio,
     durationSeconds && resultDurationLabel(durationSeconds),
-    billing && mediaTaskBillingLabel(billing),
+    billing && mediaTaskBillingLabel(billing, model),
   ];
   return html`<div class="result-grid">
     <article
@@ -95,20 +96,21 @@ function takeProportion(event: Event): void {
 
 /** By what support finds the film, and what it cost. */
 function renderVideoReceipt(studio: VideoStudio, item: PromptCorvantaVideoGalleryItem): TemplateResult[] {
-  const { billing } = item.promptCorvanta ?? {};
+  const { billing, model } = item.promptCorvanta ?? {};
   // A finished film has its charge beside its size.
-  const charge = item.status !== "completed" && billing && mediaTaskBillingLabel(billing);
+  const charge = item.status !== "completed" && billing && mediaTaskBillingLabel(billing, model);
   const number = html`<span class="prompt-corvanta-result-investigation">${supportLine(studio, item)}</span>`;
   return charge ? [html`<span>${charge}</span>`, number] : [number];
 }
 
 function supportLine({ videoSubmissionFailures }: VideoStudio, item: PromptCorvantaVideoGalleryItem): string {
-  const { support, supportId, jobId } = item.promptCorvanta ?? {};
+  const { support, supportId, jobId, model = "" } = item.promptCorvanta ?? {};
+  const isOwn = isOwnMediaModel(model);
   const requestId = support?.velmoraRequestId?.trim();
-  if (requestId) return t("velmoraRequest", { id: requestId });
-  if (support?.velmoraTaskId) return t("velmoraTask", { id: support.velmoraTaskId });
+  if (requestId && !isOwn) return t("velmoraRequest", { id: requestId });
+  if (support?.velmoraTaskId && !isOwn) return t("velmoraTask", { id: support.velmoraTaskId });
   return promptCorvantaVideoInvestigationLabel(
-    supportId ?? support?.providerRequestId ?? support?.providerTaskId,
+    (isOwn ? support?.velmoraTaskId : supportId) ?? support?.providerRequestId ?? support?.providerTaskId,
     jobId ?? item.id,
     isPending(item),
     videoSubmissionFailures.get(item),
