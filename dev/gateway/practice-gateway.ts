@@ -1,7 +1,7 @@
 import gateway from "../../resources/gateway.json" with { type: "json" };
 import { sha256 } from "../../shared/sha256.ts";
 import type { GatewayModel } from "./account-book.ts";
-import { connectModelServer, ModelServerAwayError } from "./model-server.ts";
+import { connectModelServer, type ModelServer, ModelServerAwayError } from "./model-server.ts";
 import { privateKeyOf } from "./own-callers.ts";
 import { practiceKey, startStandInGateway } from "./stand-in-gateway.ts";
 
@@ -22,18 +22,24 @@ export async function startPracticeGateway(dataFolder: string): Promise<Practice
   const { CORVANTA_IMAGE_MODEL: imageModel, CORVANTA_VIDEO_MODEL: videoModel } = process.env;
   if (!address && (imageModel || videoModel)) throw new Error("A model for images or videos needs CORVANTA_MODEL_URL.");
   const modelServer = address ? connectModelServer(address, modelKey, { imageModel, videoModel }) : undefined;
+  const pageModel = process.env.CORVANTA_IMAGE_TO_UI_MODEL;
+  async function listModels(server: ModelServer): Promise<GatewayModel[]> {
+    const models = await server.listModels();
+    process.env.CORVANTA_IMAGE_TO_UI_MODEL = pageModelOf(models, pageModel);
+    return models;
+  }
   let models: GatewayModel[] | undefined;
   let absence: string | undefined;
   try {
-    models = await modelServer?.listModels();
+    models = modelServer && (await listModels(modelServer));
   } catch (error) {
     if (!(error instanceof ModelServerAwayError)) throw error;
     absence = error.message;
   }
-  if (models) process.env.CORVANTA_IMAGE_TO_UI_MODEL = pageModelOf(models, process.env.CORVANTA_IMAGE_TO_UI_MODEL);
   const key = modelServer ? privateKeyOf(dataFolder) : practiceKey;
   try {
-    await startStandInGateway({ port, key, pauseMs: 25, modelServer });
+    const own = modelServer && { ...modelServer, listModels: () => listModels(modelServer) };
+    await startStandInGateway({ port, key, pauseMs: 25, modelServer: own });
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EADDRINUSE") throw error;
     // Whoever listens there is not our gateway, and must not be sent a key.
@@ -48,7 +54,7 @@ export async function startPracticeGateway(dataFolder: string): Promise<Practice
     ["picture", imageModel],
     ["video", videoModel],
   ]) {
-    if (model) console.log(`Every ${kind} is made by your ${model}, at your provider's price and not the one shown.`);
+    if (model) console.log(`Every ${kind} is made by your ${model}, and billed by its provider.`);
   }
   return { origin: `http://127.0.0.1:${port}`, absence };
 }

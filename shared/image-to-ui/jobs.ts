@@ -65,6 +65,8 @@ export interface ImageToUiLiveStatus extends ImageToUiJobStatus {
   stage?: ImageToUiStage;
   modelLabel?: string;
   elapsedMs?: number;
+  /** What the model service said, if the error code doesn't tell it. */
+  errorReason?: string;
 }
 
 /** Of several pages that were ordered, not all came about; the error code tells why. */

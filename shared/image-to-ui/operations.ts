@@ -3,7 +3,15 @@ import type { ImageToUiCode } from "./jobs.ts";
 import type { ImageToUiStack } from "./stacks.ts";
 
 /** Every operation answers with one, never with an error. The message is a sentence for the user. */
-export type ImageToUiResult<Value> = { ok: true; value: Value } | { ok: false; code: ImageToUiCode; message: string };
+export type ImageToUiResult<Value> =
+  | { ok: true; value: Value }
+  | {
+      ok: false;
+      code: ImageToUiCode;
+      message: string;
+      /** What the model service said, if the code doesn't tell it. */
+      reason?: string;
+    };
 
 export interface ImageToUiRevisionRef {
   documentId: string;

@@ -4,11 +4,14 @@ import { isOneOf } from "../../../shared/rules.ts";
 /** A refusal whose code the page words for the user. The message is for the diagnostics only. */
 export class ImageToUiError extends Error {
   readonly code: ImageToUiCode;
+  /** The model service's own words, without the key. */
+  readonly reason: string | undefined;
 
-  constructor(code: ImageToUiCode, message: string = code, options?: ErrorOptions) {
+  constructor(code: ImageToUiCode, message: string = code, options?: ErrorOptions & { reason?: string | undefined }) {
     super(message, options);
     this.name = "ImageToUiError";
     this.code = code;
+    this.reason = options?.reason;
   }
 }
 

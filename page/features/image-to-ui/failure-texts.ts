@@ -8,12 +8,16 @@ const codes = defineTexts(failureTexts);
 const stages = defineTexts(stageTexts);
 
 /** The host words its failures in Chinese. */
-export function failureText({ code, message }: ImageToUiResult<unknown> & { ok: false }, fallback: TextKey): string {
+export function failureText(failure: ImageToUiResult<unknown> & { ok: false }, fallback: TextKey): string {
+  const { code, message, reason } = failure;
   if (code === "invalid_request" && fallback === "importFailed") return t("notWholePage");
-  return (currentLanguage() === "zh-CN" ? message : codes(code)) || t(fallback);
+  return withReason((currentLanguage() === "zh-CN" ? message : codes(code)) || t(fallback), reason);
 }
 
-export const jobFailureText = ({ errorCode = "generation_failed" }: ImageToUiLiveStatus): string => codes(errorCode);
+export const jobFailureText = ({ errorCode = "generation_failed", errorReason }: ImageToUiLiveStatus): string =>
+  withReason(codes(errorCode), errorReason);
+
+const withReason = (text: string, reason = ""): string => `${text} ${reason}`.trimEnd();
 
 export function partialText(status: ImageToUiLiveStatus): string {
   const { completedVariants: done = 0, requestedVariants: ordered = 0 } = status;

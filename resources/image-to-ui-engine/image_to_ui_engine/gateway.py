@@ -257,8 +257,9 @@ def refusal(status, body, headers):
     code = error.get("code") or error.get("status")
     status = status if isinstance(status, int) and 100 <= status <= 599 else None
     blocked = re.search(r"content_(filter|policy)|safety|sensitive", str(code), re.IGNORECASE)
+    said = error.get("message")
     return JobError(
-        "The gateway refused",
+        said if isinstance(said, str) else "",
         reason="Provider content filter" if blocked else None,
         statusCode=status,
         providerCode=identifier(code),

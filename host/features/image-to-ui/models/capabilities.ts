@@ -4,7 +4,7 @@ import type {
   ImageToUiRuntimePreparation,
 } from "../../../../shared/image-to-ui/operations.ts";
 import type { ImageToUiRoute } from "../run-request.ts";
-import { TESSARIN_DEFAULT_MODEL, velmoraRoute } from "./routes.ts";
+import { tessarinModel, velmoraRoute } from "./routes.ts";
 import type {
   ImageToUiAccount,
   ImageToUiAccountSnapshot,
@@ -70,7 +70,7 @@ export async function readAccount(account: ImageToUiAccount): Promise<ImageToUiA
 
 export function offeredModels(snapshot: ImageToUiAccountSnapshot | undefined): Models {
   if (!snapshot || snapshot.catalogSource === "none") return snapshot?.models ?? [];
-  return snapshot.models.filter(({ id }) => id === TESSARIN_DEFAULT_MODEL);
+  return snapshot.models.filter(({ id }) => id === tessarinModel());
 }
 
 function usableModels(

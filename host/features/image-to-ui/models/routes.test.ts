@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { readsPictures, supportsRequest, TESSARIN_DEFAULT_MODEL, velmoraRoute } from "./routes.ts";
+import { readsPictures, supportsRequest, tessarinModel, velmoraRoute } from "./routes.ts";
 import { estimateImageToUiTokens } from "./token-estimate.ts";
 
 test.each([
-  [TESSARIN_DEFAULT_MODEL, ["chat"], ["openai-chat", "openai-chat-vision", "openai-chat-vision"]],
-  [TESSARIN_DEFAULT_MODEL, ["gemini"], ["gemini-native", "gemini-native", null]],
+  [tessarinModel(), ["chat"], ["openai-chat", "openai-chat-vision", "openai-chat-vision"]],
+  [tessarinModel(), ["gemini"], ["gemini-native", "gemini-native", null]],
   ["other", [" OpenAI ", "responses"], ["openai-responses", "openai-responses", "openai-responses"]],
   ["other", ["anthropic"], [null, null, null]],
   ["other", ["openai", "image-generation"], [null, null, null]],
@@ -17,10 +17,7 @@ test.each([
 
 test("a model that only reads text gets no job with a picture", () => {
   const endpointTypes = ["openai"];
-  expect([TESSARIN_DEFAULT_MODEL, "deepseek-chat"].map((id) => readsPictures({ id, endpointTypes }))).toEqual([
-    true,
-    false,
-  ]);
+  expect([tessarinModel(), "deepseek-chat"].map((id) => readsPictures({ id, endpointTypes }))).toEqual([true, false]);
   const picture = { inputMode: "image", media: [{ path: "/a", mimeType: "image/png" }] } as const;
   const text = { inputMode: "text", media: [] } as const;
   expect(supportsRequest("openai-chat", { ...picture, media: [...picture.media] })).toBe(false);

@@ -4,11 +4,8 @@ import type { ImageToUiInputMode } from "../../../../shared/image-to-ui/document
 import { resolveVelmoraModelRequestProtocol } from "../../../velmora/catalog/model-policy.ts";
 import type { ImageToUiRoute, ImageToUiRunRequest } from "../run-request.ts";
 
-/** The one model that the generator offers. A user's own model server may have another. */
-export const TESSARIN_DEFAULT_MODEL = process.env.CORVANTA_IMAGE_TO_UI_MODEL || gateway.imageToUiModel;
-
-/** Models that are called over chat or their native interface, whatever else the gateway lists. */
-const chatFirst = [TESSARIN_DEFAULT_MODEL, "gemini-3.7-flash"];
+/** The one model that the generator offers. A user's own server may have another, and is known only once it answers. */
+export const tessarinModel = (): string => process.env.CORVANTA_IMAGE_TO_UI_MODEL || gateway.imageToUiModel;
 
 /** How the gateway serves a model for such a job; null if it can't. */
 export function velmoraRoute(
@@ -18,7 +15,8 @@ export function velmoraRoute(
   const types = endpointTypes.map((type) => type.trim().toLowerCase());
   const serves = (...wanted: string[]) => wanted.some((type) => types.includes(type));
   if (types.length === 0 || serves("image-generation") || id.startsWith("gpt-image-")) return null;
-  if (chatFirst.includes(id)) {
+  // They are called over chat or their native interface, whatever else the gateway lists.
+  if (id === tessarinModel() || id === "gemini-3.7-flash") {
     if (serves("openai", "chat")) return inputMode === "text" ? "openai-chat" : "openai-chat-vision";
     if (inputMode === "video") return null;
     if (serves("gemini")) return "gemini-native";

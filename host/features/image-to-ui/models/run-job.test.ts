@@ -9,7 +9,7 @@ import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { type ImageOrder, PictureRefusedError } from "../assets/generate-image.ts";
 import { isAssetEvidence } from "../projects/document-rules.ts";
 import type { ImageToUiRunRequest } from "../run-request.ts";
-import { TESSARIN_DEFAULT_MODEL } from "./routes.ts";
+import { tessarinModel } from "./routes.ts";
 import { createImageToUiJobRunner, type JobRunnerOptions, type WorkerRun } from "./run-job.ts";
 import type { ImageToUiAccount, ImageToUiAccountSnapshot } from "./runtime-port.ts";
 
@@ -26,7 +26,7 @@ function open(runWorker: JobRunnerOptions["runWorker"] = async () => "<html>") {
   const confirm = vi.fn(async () => true);
   const orders: ImageOrder[] = [];
   const records: unknown[] = [];
-  const model = { id: TESSARIN_DEFAULT_MODEL, label: "Gemini", endpointTypes: ["openai"] };
+  const model = { id: tessarinModel(), label: "Gemini", endpointTypes: ["openai"] };
   const snapshot = async () =>
     ({ connected: true, siteId: "production", catalogSource: "remote", models: [model] }) as ImageToUiAccountSnapshot;
   const images = {
@@ -92,7 +92,7 @@ test("the worker starts only after the consent, and only for the account that wa
 
   await runner.run(request({ inputMode: "image", media: [{ path: "/a.png", mimeType: "image/png" }] }), signal);
   const { model, ...sent } = runWorker.mock.calls[0]![0].request;
-  expect(model).toMatchObject({ id: TESSARIN_DEFAULT_MODEL, route: "openai-chat-vision", apiKey: credential.apiKey });
+  expect(model).toMatchObject({ id: tessarinModel(), route: "openai-chat-vision", apiKey: credential.apiKey });
   expect(JSON.stringify(sent)).not.toContain(credential.apiKey);
 });
 

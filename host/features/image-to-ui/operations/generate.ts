@@ -169,16 +169,18 @@ class Generation {
     if (lifetime.aborted) throw new ImageToUiError("cancelled", "The application quits", { cause: failure });
     const { signal } = this.#job.controller;
     const code = failure === undefined ? undefined : failureCode(failure);
+    const reason = failure instanceof ImageToUiError ? failure.reason : undefined;
     const isCancelled = signal.aborted || code === "cancelled";
     const elapsedMs = Date.now() - this.#startedAt;
     if (isCancelled) this.#change({ phase: "cancelled", stage: undefined, elapsedMs });
     else if (this.#saved)
       this.#change({ phase: "succeeded", stage: undefined, progress: 1, errorCode: code, elapsedMs });
-    else this.#change({ phase: "failed", stage: undefined, errorCode: code, elapsedMs });
+    else this.#change({ phase: "failed", stage: undefined, errorCode: code, errorReason: reason, elapsedMs });
     terminal?.(this.#job.status);
     if (this.#saved) return this.#saved;
     throw new ImageToUiError(isCancelled ? "cancelled" : failureCode(failure), "The generation ended", {
       cause: failure,
+      reason,
     });
   }
 

@@ -1,6 +1,6 @@
 import type { ImageToUiCode } from "../../../../shared/image-to-ui/jobs.ts";
 import type { ImageToUiResult } from "../../../../shared/image-to-ui/operations.ts";
-import { codeOf } from "../failure.ts";
+import { codeOf, type ImageToUiError } from "../failure.ts";
 import { PROVIDER_MESSAGES } from "../task/task-texts.ts";
 
 /** What the page shows when an operation has failed. */
@@ -38,6 +38,7 @@ export async function envelope<Value>(work: () => Value | Promise<Value>): Promi
   } catch (error) {
     const code = codeOf(error);
     if (!code) console.warn("[image-to-ui] An operation failed:", error);
-    return failureOf(code ?? "storage_error");
+    const { reason } = error as ImageToUiError;
+    return { ...failureOf(code ?? "storage_error"), ...(reason && { reason }) };
   }
 }

@@ -77,7 +77,8 @@ const failures: Partial<Record<ImageToUiCode, string>> = {
 
 /** What the thread of the job says about it. */
 export function detailOf(status: ImageToUiLiveStatus, language: Language): string {
-  const { phase, stage, errorCode = "generation_failed", completedVariants = 0, requestedVariants = 0 } = status;
+  const { phase, stage, errorCode = "generation_failed", errorReason } = status;
+  const { completedVariants = 0, requestedVariants = 0 } = status;
   const t = taskTexts(language);
   if (phase === "queued" || phase === "running") return stage ? stageTexts[stage][language] : t("working");
   const isPartial = isPartialSuccess(status);
@@ -86,5 +87,6 @@ export function detailOf(status: ImageToUiLiveStatus, language: Language): strin
     language === "zh-CN"
       ? (failures[errorCode] ?? failureTexts.generation_failed[language])
       : failureTexts[errorCode][language];
-  return isPartial ? t("partly", { done: completedVariants, ordered: requestedVariants, reason }) : reason;
+  if (isPartial) return t("partly", { done: completedVariants, ordered: requestedVariants, reason });
+  return errorReason ? `${reason} ${errorReason}` : reason;
 }

@@ -217,6 +217,13 @@ test.each([
   expect(JSON.stringify(records)).not.toContain(practiceKey);
 });
 
+test("a refusal without a code of its own is told in the service's words, without the key", async () => {
+  const gateway = await openGateway();
+  gateway.scriptReplies(refusal(400, "invalid_request_error", `No image input for ${practiceKey}.`));
+  const reason = "No image input for [redacted].";
+  await expect(run(gateway, {})).rejects.toMatchObject({ code: "generation_failed", reason });
+});
+
 test("a page that stays blank is mended, since the model is told why", { timeout: 240_000 }, async () => {
   withoutTimeLimits();
   const gateway = await openGateway();

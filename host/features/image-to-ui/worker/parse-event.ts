@@ -20,7 +20,7 @@ export interface ProviderUsage {
 
 export interface WorkerErrorEvent extends Event<"error"> {
   code: "invalid_request" | "runtime_error" | "cancelled";
-  /** Free text, never shown or logged. */
+  /** The model service's own words, if its answer has a status. They can hold the key, so they are never logged. */
   message?: unknown;
   exceptionType?: string;
   reason?: string;

@@ -1,6 +1,9 @@
 import { LIBRARY_FILES, type LibraryFile } from "../../../../shared/image-to-ui/library-files.ts";
 import { IMAGE_TO_UI_STACKS, type ImageToUiStack } from "../../../../shared/image-to-ui/stacks.ts";
+import { isText } from "../../../../shared/rules.ts";
+import { textStart } from "../../../core/cut-text.ts";
 import { settlesWithin } from "../../../core/settles-within.ts";
+import { withoutKey } from "../../../providers/provider-errors.ts";
 import type { WorkerRun } from "../models/run-job.ts";
 import { CLOSE_GRACE_MS, WORKER_LIMITS } from "./limits.ts";
 import type { ImageToUiWorkerEvent } from "./parse-event.ts";
@@ -28,6 +31,7 @@ export async function runImageToUiPython(options: WorkerRun & { executor?: Image
   failed.promise.catch(() => {});
   let worker: ImageToUiProcess | undefined;
   let providerFailure: ReturnType<typeof providerFailureCode>;
+  let reason: string | undefined;
   let stdoutBytes = 0;
   let stderrBytes = 0;
 
@@ -44,7 +48,7 @@ export async function runImageToUiPython(options: WorkerRun & { executor?: Image
     failed.reject(
       cause instanceof SupervisorError
         ? cause
-        : new SupervisorError(providerFailure ?? "generation_failed", INCOMPLETE, { cause }),
+        : new SupervisorError(providerFailure ?? "generation_failed", INCOMPLETE, { cause, reason }),
     );
     worker?.kill();
     endLifetime();
@@ -58,7 +62,11 @@ export async function runImageToUiPython(options: WorkerRun & { executor?: Image
 
   function accept(event: ImageToUiWorkerEvent): void {
     if (event.kind === "progress") onProgress?.(event.progress);
-    if (event.kind === "error") providerFailure = providerFailureCode(event);
+    if (event.kind === "error") {
+      providerFailure = providerFailureCode(event);
+      const isUnknown = event.statusCode !== undefined && !providerFailure;
+      if (isUnknown && isText(event.message)) reason = textStart(withoutKey(event.message, request.model.apiKey), 300);
+    }
     diagnose(describe(event));
     if (event.kind === "preview") requests.preview(event.requestId);
     if (event.kind === "asset") requests.asset(event);

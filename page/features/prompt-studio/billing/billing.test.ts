@@ -17,7 +17,7 @@ const catalogWith = (changes: Partial<PromptCorvantaMediaCatalog> = {}): PromptC
     { id: "unknown", kind: "image", label: "", availability: "catalog", quote: null },
     { id: "seedance-2.5", kind: "video", label: "", availability: "catalog", quote: null },
   ],
-  account: null,
+  account: { id: "7", name: null },
   balance: { currency: "USD", amount: 0.3 },
   availability: "available",
   billingMode: "velmora",

@@ -8,13 +8,13 @@ import { t } from "./texts.ts";
 /** What one studio knows of the account's models, prices and balance. All but `load` and `refresh` answer at once. */
 export interface MediaBillingPort {
   readonly billingMode: "velmora";
-  /** Resolves at once while a catalog is cached. Rejects if the host can't read one; `quote` then says so. */
+  /** Resolves at once while an available catalog is cached. Rejects if the host can't read one; `quote` then says so. */
   load(): Promise<void>;
   /** Reads models, prices and balance anew. */
   refresh(): Promise<void>;
   /** The same after an order, while the next one is already being written: what is known counts until the answer. */
   renew(): Promise<void>;
-  /** Empty where the account has none. */
+  /** Empty where the account has none, and while it is read for the first time. */
   balanceLabel(): string;
   /** The models that the account may use. */
   models(): VelmoraMediaModel[];
@@ -47,7 +47,7 @@ export function createVelmoraMediaBilling(
   let taken = 0;
 
   function load(): Promise<void> {
-    if (cached) return Promise.resolve();
+    if (cached?.availability === "available") return Promise.resolve();
     if (loading) return loading;
     const request = read(generation).finally(() => {
       if (loading === request) loading = null;
@@ -76,8 +76,9 @@ export function createVelmoraMediaBilling(
   }
 
   function balanceLabel(): string {
-    const { balance, availability } = cached ?? {};
-    if (!balance) return availability === "available" ? "" : t("balanceUnavailable");
+    if (!cached?.account) return loading ? "" : t("balanceUnavailable");
+    const { balance } = cached;
+    if (!balance) return "";
     return t("balance", { amount: formatBillingAmount(balance.amount, balance.currency) });
   }
 
