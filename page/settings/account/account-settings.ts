@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import type { AccountBootstrap } from "../../../shared/account/account-records.ts";
+import { velmoraSite } from "../../../shared/account/sites.ts";
 import { persistDesktopPreferences } from "../../shell/appearance/preferences.ts";
 import { handleRefreshAccountUsage } from "../../shell/start/account-usage.ts";
 import { translated } from "../../texts/fixed-texts.ts";
@@ -97,7 +98,11 @@ export function createAccountSettings(page: SettingsPage, actions: AccountAction
         disabled: !view,
         busy,
       })}
-      ${button(t("website"), actions.openWebsite, { id: "account-usage-open-velmora", icon: "ti ti-external-link" })}`;
+      ${
+        velmoraSite().origin
+          ? button(t("website"), actions.openWebsite, { id: "account-usage-open-velmora", icon: "ti ti-external-link" })
+          : nothing
+      }`;
   }
 
   return () => {

@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { useGatewayOrigin } from "../../../shared/account/sites.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { getComposerCaret, showDraftText } from "../../composer/editing/composer-text.ts";
 import { el } from "../../shell/elements.ts";
@@ -14,6 +15,7 @@ import { startLogin } from "./glue.ts";
 const connectAccount = vi.fn();
 
 beforeAll(() => {
+  useGatewayOrigin("https://velmora.test");
   const { connection, ...rest } = account();
   connectAccount.mockResolvedValue({ account: connection, ...rest, workspace: null });
   openPage({

@@ -3,19 +3,21 @@ import { setTimeout as wait } from "node:timers/promises";
 import { textReader } from "../../../../shared/text/texts.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
+import { ownImageModel } from "../../../velmora/routing/own-image-model.ts";
 
 const mostListed = 15;
 
 const picture = {
   title: { "zh-CN": "生成图片素材", "en-US": "Generate a picture" },
   message: {
-    "zh-CN": "使用 Velmora / GPT Image 2 生成 1 张图片？",
-    "en-US": "Generate 1 picture with Velmora / GPT Image 2?",
+    "zh-CN": "使用 {model} 生成 1 张图片？",
+    "en-US": "Generate 1 picture with {model}?",
   },
   charge: {
     "zh-CN": "按 Velmora 账户计费，暂无法估价。",
     "en-US": "It is charged to your Velmora account. The price can't be estimated.",
   },
+  providerBills: { "zh-CN": "由你的模型服务商计费。", "en-US": "Your model's provider bills it." },
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   generate: { "zh-CN": "生成图片", "en-US": "Generate the picture" },
 };
@@ -27,10 +29,11 @@ export async function confirmImageAsset(
   { prompt }: { prompt: string },
 ): Promise<boolean> {
   const t = textReader(picture, () => host.preferences.language);
+  const ownModel = ownImageModel(host);
   const pressed = await desktopOf(host).ask({
     title: t("title"),
-    message: t("message"),
-    detail: `1024 x 1024\n${prompt}\n${t("charge")}`,
+    message: t("message", { model: ownModel ?? "Velmora / GPT Image 2" }),
+    detail: `1024 x 1024\n${prompt}\n${t(ownModel ? "providerBills" : "charge")}`,
     buttons: [t("cancel"), t("generate")],
     defaultButton: 0,
     cancelButton: 0,

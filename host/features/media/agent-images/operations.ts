@@ -27,6 +27,7 @@ import { linkContentReviewDocument } from "../../../permissions/reviews/review-d
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { imageModel } from "../../../providers/web-routes/image-requests.ts";
 import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
+import { ownImageModel } from "../../../velmora/routing/own-image-model.ts";
 import { cardTexts } from "./card-texts.ts";
 import { runImageBatch, runSingleImage } from "./run-images.ts";
 
@@ -56,8 +57,9 @@ export async function stageImageGenApprovalFromCompletion(
   const { edit = intent === "edit" } = first.input;
   const source = edit === true ? images[0]?.path : undefined;
   const t = textReader(cardTexts, () => host.preferences.language);
-  const batch = source ? null : batchQuestion(t, calls);
-  const question = batch ?? singleQuestion(t, first, source);
+  const model = ownImageModel(host) ?? imageModel;
+  const batch = source ? null : batchQuestion(t, model, calls);
+  const question = batch ?? singleQuestion(t, model, first, source);
 
   withdrawDiscussedPrompts(host, sessionId);
   const id = timedId("approval");
@@ -122,7 +124,7 @@ function withdrawDiscussedPrompts(host: CorvantaBackendHost, sessionId: string):
 }
 
 /** Null unless several calls have a prompt. */
-function batchQuestion(t: CardText, calls: readonly ToolCallUse[]): Question | null {
+function batchQuestion(t: CardText, model: string, calls: readonly ToolCallUse[]): Question | null {
   const batchId = timedId("image-batch");
   const batchItems = calls
     .map((call, index) => ({
@@ -136,7 +138,7 @@ function batchQuestion(t: CardText, calls: readonly ToolCallUse[]): Question | n
   if (count < 2) return null;
   return {
     title: t("batch.title", { count }),
-    detail: t("batch.detail", { count, ...factsOf(batchItems) }),
+    detail: t("batch.detail", { count, model, size: sizesOf(batchItems) }),
     permissionLabel: t("batch.cost"),
     editableText: buildImageGenBatchEditableText(batchItems),
     editLabel: t("prompts"),
@@ -144,12 +146,12 @@ function batchQuestion(t: CardText, calls: readonly ToolCallUse[]): Question | n
   };
 }
 
-function singleQuestion(t: CardText, call: ToolCallUse, sourceImagePath: string | undefined): Question {
+function singleQuestion(t: CardText, model: string, call: ToolCallUse, sourceImagePath: string | undefined): Question {
   const mode = sourceImagePath ? "edit" : "generate";
   const size = inputOf(call, "size") || (sourceImagePath ? EDITED_SIZE : GENERATED_SIZE);
   return {
     title: t(`${mode}.title`),
-    detail: t(`${mode}.detail`, factsOf([{ size }])),
+    detail: t(`${mode}.detail`, { model, size }),
     permissionLabel: t(`${mode}.cost`),
     editableText: inputOf(call, "prompt"),
     editLabel: t("prompt"),
@@ -157,10 +159,7 @@ function singleQuestion(t: CardText, call: ToolCallUse, sourceImagePath: string 
   };
 }
 
-const factsOf = (images: readonly { size: string }[]) => ({
-  model: imageModel,
-  size: [...new Set(images.map(({ size }) => size))].join(" / "),
-});
+const sizesOf = (images: readonly { size: string }[]) => [...new Set(images.map(({ size }) => size))].join(" / ");
 
 /** Empty for an argument that is missing, blank or no text. */
 function inputOf({ input }: ToolCallUse, name: "prompt" | "size" | "filename"): string {

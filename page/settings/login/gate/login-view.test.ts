@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { AccountErrorCode } from "../../../../shared/account/account-errors.ts";
+import { useGatewayOrigin } from "../../../../shared/account/sites.ts";
 import { buildVelmoraLoginView } from "./login-view.ts";
 
 const error = (code: AccountErrorCode, supportId?: string) => ({
@@ -18,6 +19,8 @@ test("a connected account opens the workbench, unless it has no workspace yet", 
 });
 
 test("a failure is told in our words, with the gateway's request number", () => {
+  useGatewayOrigin("https://velmora.test");
+  onTestFinished(() => useGatewayOrigin(undefined));
   const { title, message, messageTone } = buildVelmoraLoginView("reauth_required", error("credential_corrupt", "r-7"));
   expect(title).toBe("重新连接 Velmora");
   expect(message).toMatch(/^[^A-Z]*API Key[^A-Z]*。 请求编号：r-7$/);

@@ -1,5 +1,6 @@
 import type { AccountConnectionError } from "../../../../shared/account/account-errors.ts";
 import type { AccountStatus } from "../../../../shared/account/account-records.ts";
+import { velmoraSite } from "../../../../shared/account/sites.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
 import { LOGIN_ERROR_MESSAGES, t } from "../texts.ts";
 
@@ -26,7 +27,7 @@ export function buildVelmoraLoginView(
   return {
     visible: error?.code === "workspace_setup_required" || !accountConnectionAllowsWorkbench(status),
     submitDisabled: status === "validating" || status === "secure_storage_unavailable",
-    title: t(status === "reauth_required" ? "login.reconnect" : "login.welcome"),
+    title: t(status === "reauth_required" && velmoraSite().origin ? "login.reconnect" : "login.welcome"),
     buttonLabel: t(status === "validating" ? "login.connecting" : "login.continue"),
     message: error && errorMessage(error, isKeyOver(status, error)),
     messageTone: error ? "error" : "neutral",

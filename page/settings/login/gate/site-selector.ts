@@ -31,7 +31,9 @@ export function mountVelmoraSiteSelector({ anchor, onChange }: SiteSelectorOptio
   function render(): void {
     // An unusual choice has to stay in sight.
     if (selected === "test") isOpen = true;
-    anchor.dataset.velmoraOrigin = velmoraSite(selected).origin;
+    const { origin } = velmoraSite(selected);
+    anchor.dataset.velmoraOrigin = origin;
+    anchor.hidden = !origin;
     draw(
       html`<button
           type="button"
