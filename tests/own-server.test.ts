@@ -54,6 +54,7 @@ test("a chat, a picture and a film come from the user's own server", async () =>
   await page.getByRole("tab", { name: "图片创作" }).click();
   await typeInto(page, page.getByRole("textbox", { name: /^Prompt 任务/ }), "海边的灯塔");
   await page.getByRole("button", { name: /^生成 \d 项/ }).click();
+  await page.getByRole("alertdialog").getByText("由你的模型服务商计费").waitFor();
   await page.getByRole("button", { name: "确认生成图片" }).click();
   await page.locator(".result-frame img[data-loaded]").waitFor();
   expect(ordersTo("/v1/images/generations")).toMatchObject([{ body: { model: "my-paint" } }]);
@@ -61,8 +62,14 @@ test("a chat, a picture and a film come from the user's own server", async () =>
   await page.getByRole("tab", { name: "视频创作" }).click();
   await typeInto(page, page.getByRole("textbox", { name: "Prompt", exact: true }), "纸船漂过雨后的街道");
   await page.getByRole("button", { name: "生成视频" }).click();
+  await page.getByRole("alertdialog").getByText("my-film").waitFor();
+  expect(await page.getByRole("alertdialog").innerText()).not.toContain("Velmora");
   await page.getByRole("button", { name: "确认生成视频" }).click();
   await page.locator(".status-completed video").waitFor();
   const [order] = ordersTo("/v1/videos");
-  expect(Object.fromEntries(order!.body as FormData)).toMatchObject({ model: "my-film" });
+  expect(Object.fromEntries(order!.body as FormData)).toMatchObject({
+    model: "my-film",
+    seconds: "4",
+    size: "1280x720",
+  });
 });

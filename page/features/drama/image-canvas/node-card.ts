@@ -1,5 +1,6 @@
 import { html, nothing, type TemplateResult } from "lit-html";
 import { live } from "lit-html/directives/live.js";
+import { velmoraMediaModel } from "../../../../shared/account/media-models.ts";
 import { DRAMA_RATIOS, type DramaRatio } from "../../../../shared/drama/asset-records.ts";
 import {
   DRAMA_IMAGE_RESOLUTIONS,
@@ -105,7 +106,9 @@ function settings({ options, draft }: ImageCanvas, node: DramaCanvasNode, edit: 
       label: t("model"),
       value: model,
       // Before the account's models are known, the node's own is all there is to choose.
-      options: models.some(({ value }) => value === model) ? models : [...models, { value: model, label: model }],
+      options: models.some(({ value }) => value === model)
+        ? models
+        : [...models, { value: model, label: velmoraMediaModel(model)?.label ?? model }],
       choose: (imageModel) => edit({ imageModel }),
     })}
     ${selectControl({

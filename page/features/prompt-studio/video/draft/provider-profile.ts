@@ -1,4 +1,4 @@
-import { velmoraVideoProfile } from "../../../../../shared/account/media-models.ts";
+import { velmoraMediaModel, velmoraVideoProfile } from "../../../../../shared/account/media-models.ts";
 import type { PromptCorvantaVideoState, VideoStudio } from "../studio.ts";
 import { PROMPT_CORVANTA_VIDEO_PROVIDERS, type PromptCorvantaVideoProvider } from "./provider-catalogue.ts";
 
@@ -21,7 +21,7 @@ function velmoraProfile({ boundVideoBilling }: VideoStudio, chosen?: string): Pr
   const { reference_image: image, reference_video: video, reference_audio: audio } = maxReferences;
   return {
     id: "velmora",
-    label: boundVideoBilling?.models().find(({ id }) => id === model)?.label ?? model,
+    label: velmoraMediaModel(model)?.label ?? model,
     creditCost: 0,
     promptCharacterLimit: 20_000,
     resolutions,
