@@ -81,12 +81,12 @@ function sizeOf(text: unknown): Pixels {
   return { width, height };
 }
 
-/** Of a picture; a film's are taken as the usual ones. */
+/** Of a picture, though nothing narrower than 1:3; a film's are taken as the usual ones. */
 async function proportionsOf(reference: Blob | undefined): Promise<string> {
   if (!reference?.type.startsWith("image/")) return "16:9";
   const sharp = await loadImageLibrary();
-  const { autoOrient } = await sharp(await reference.bytes()).metadata();
-  return `${autoOrient.width}:${autoOrient.height}`;
+  const { width, height } = (await sharp(await reference.bytes()).metadata()).autoOrient;
+  return `${Math.min(width, 3 * height)}:${Math.min(height, 3 * width)}`;
 }
 
 /** A resolution names the shorter side. */

@@ -25,7 +25,7 @@ export async function catalog(line: GatewayLine, key: string): Promise<VelmoraMe
     );
   const account = accountOf(usage);
   const balance = balanceOf(usage);
-  const isPayable = balance !== null || (usage !== undefined && memberAt(usage, "balance") === undefined);
+  const isBalanceKnown = balance !== null || (usage !== undefined && memberAt(usage, "balance") === undefined);
   const pricingVersion = safeSupportId(memberAt(pricing, "pricing_version"));
   const own = rows?.filter(({ id }) => isOwnMediaModel(id)).map(({ id }) => velmoraMediaModel(id)!) ?? [];
   const offered = VELMORA_MEDIA_MODELS.filter(({ id }) => rows?.some((row) => row.id === id));
@@ -37,7 +37,7 @@ export async function catalog(line: GatewayLine, key: string): Promise<VelmoraMe
     })),
     account,
     balance,
-    availability: rows && account && isPayable ? "available" : "unavailable",
+    availability: rows && account && isBalanceKnown ? "available" : "unavailable",
     ...(pricingVersion && { pricingVersion }),
   };
 }

@@ -1,6 +1,6 @@
 // What a picture will look like. Each choice goes to the selected task.
 import { gatewayBilling } from "../../../../shared/account/media-billing.ts";
-import { isPromptCorvantaImage25Model, isPromptCorvantaImageModel } from "../../../../shared/media/image-models.ts";
+import { isPromptCorvantaImage25Model } from "../../../../shared/media/image-models.ts";
 import {
   IMAGE_ASPECT_RATIOS,
   type ImageResolution,
@@ -28,9 +28,12 @@ const relayModels = (): SelectOption[] => [
   { value: "gemini-nano-banana-2.1", label: "Nano Banana 2.1" },
 ];
 
-/** `chosen` may be none of them, and then the list must not show another as chosen. */
-export function modelOptions({ options }: ImageStudio, chosen: string | undefined): SelectOption[] {
-  const models = options.imageBilling?.models().map(({ id, label }) => ({ value: id, label })) ?? relayModels();
+const offeredModels = ({ options }: ImageStudio): SelectOption[] =>
+  options.imageBilling?.models().map(({ id, label }) => ({ value: id, label })) ?? relayModels();
+
+/** `chosen` may be none of the offered ones, and then the list must not show another as chosen. */
+export function modelOptions(studio: ImageStudio, chosen: string | undefined): SelectOption[] {
+  const models = offeredModels(studio);
   return models.some(({ value }) => value === chosen) ? models : [{ value: "", label: t("chooseModel") }, ...models];
 }
 
@@ -48,8 +51,7 @@ export function chooseRatio(studio: ImageStudio, aspectRatio: string): void {
 
 export function chooseModel(studio: ImageStudio, model: string): void {
   const { imageBilling } = studio.options;
-  // The names that end in "-c" are the gateway's.
-  if (!isPromptCorvantaImageModel(model) || (!imageBilling && model.endsWith("-c"))) return;
+  if (!offeredModels(studio).some(({ value }) => value === model)) return;
   changeSettings(studio, ({ resolution = "4K" }) => ({
     model,
     ...(imageBilling && { ...gatewayBilling, resolution }),
