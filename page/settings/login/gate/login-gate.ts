@@ -1,5 +1,5 @@
 import { render as draw, html, type TemplateResult } from "lit-html";
-import type { VelmoraSiteId } from "../../../../shared/account/sites.ts";
+import { type VelmoraSiteId, velmoraSite } from "../../../../shared/account/sites.ts";
 import { brandMark } from "../../../shell/places/brand-mark.ts";
 import { t } from "../texts.ts";
 import { wordmark } from "../wordmark.ts";
@@ -107,7 +107,7 @@ export function createLoginGate(gate: HTMLElement, options: LoginGateOptions): L
       >
         ${view.buttonLabel}
       </button>
-      <button id="velmora-login-register" type="button" class="button quiet small" @click=${() => options.openWebsite(sites.value())}>
+      <button id="velmora-login-register" type="button" class="button quiet small" ?hidden=${!velmoraSite().origin} @click=${() => options.openWebsite(sites.value())}>
         ${t("login.key.get")}<i class="ti ti-external-link" aria-hidden="true"></i>
       </button>
     </form>

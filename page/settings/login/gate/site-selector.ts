@@ -31,9 +31,7 @@ export function mountVelmoraSiteSelector({ anchor, onChange }: SiteSelectorOptio
   function render(): void {
     // An unusual choice has to stay in sight.
     if (selected === "test") isOpen = true;
-    const { origin } = velmoraSite(selected);
-    anchor.dataset.velmoraOrigin = origin;
-    anchor.hidden = !origin;
+    anchor.dataset.velmoraOrigin = velmoraSite(selected).origin;
     draw(
       html`<button
           type="button"
