@@ -62,7 +62,7 @@ export interface DramaShotUpdate {
   referenceBindings?: DramaShotReferenceBinding[];
   /** A blank one is removed. */
   reviewReason?: string;
-  /** Goes into the cut if nothing of the shot is there. */
+  /** Goes into the cut, in place of the one that is there. */
   takeId?: string;
 }
 

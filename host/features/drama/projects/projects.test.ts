@@ -131,9 +131,27 @@ test("a removed shot comes back with the take that was chosen for it", () => {
   const withShots = (shotIds: string[]) => ({ episodes: [{ ...cut.episodes[0]!, shotIds }] });
   const without = host.savePromptCorvantaDramaProject(saveOf(cut, withShots(others)));
   expect(without.timeline.clips).toHaveLength(2);
-  const shots = updateOf(cut).map((shot) => ({ ...shot, takeId: `take-${shot.shotId}` }));
+  const [first, ...rest] = updateOf(cut);
+  const shots = [{ ...first!, takeId: `take-${removed}` }, ...rest];
   const back = host.savePromptCorvantaDramaProject(saveOf(without, { ...withShots([removed!, ...others]), shots }));
   expect(back.timeline.clips!.map(({ takeId }) => takeId)).toEqual(selectedTakeIds);
+});
+
+test("another take of a shot is chosen while the next shot has none yet", () => {
+  const host = createTestHost();
+  const created = host.createPromptCorvantaDramaProject({ brief });
+  filmed(created);
+  const [first, , third] = created.takes!;
+  created.takes = [first!, { ...first!, id: "again", generationAttemptId: "again" }, third!];
+  created.generationAttempts.push({ ...created.generationAttempts[0]!, id: "again", takeId: "again" });
+  const takesWith = (...takeIds: (string | undefined)[]) => {
+    const shots = updateOf(created).map((shot, index) => ({ ...shot, takeId: takeIds[index] }));
+    const { timeline } = host.savePromptCorvantaDramaProject(saveOf(created, { shots }));
+    return timeline.clips!.map(({ takeId }) => takeId);
+  };
+  expect(takesWith("again", undefined, third!.id)).toEqual(["again", third!.id]);
+  expect(takesWith(first!.id)).toEqual([first!.id, third!.id]);
+  expect(() => takesWith(third!.id)).toThrow("所选片段不存在");
 });
 
 test("a film stays current until what it was made from changes, and stays reachable afterwards", () => {

@@ -113,20 +113,20 @@ function withHostTexts(episode: DramaEpisode, stored: DramaEpisode | undefined):
 /** From each shot to its take: those of the cut, and in their place those that the user has chosen. */
 function chosenTakes(project: DramaProjectDocument, { shots: updates, selectedTakeIds, episodeId }: DramaProjectSave) {
   const chosen = adoptedTakes(project);
-  for (const { shotId, takeId } of updates) if (takeId && !chosen.has(shotId)) chosen.set(shotId, takeId);
+  const choose = (shotId: string, ids: readonly string[]) => {
+    const take = project.takes?.find((candidate) => candidate.shotId === shotId && ids.includes(candidate.id));
+    if (!take?.sha256) throw new Error("所选片段不存在");
+    chosen.set(shotId, take.id);
+  };
+  for (const { shotId, takeId } of updates) if (takeId) choose(shotId, [takeId]);
   if (!selectedTakeIds) return chosen;
   const scope = episodeId ? project.episodes.filter(({ id }) => id === episodeId) : project.episodes;
   if (episodeId && scope.length === 0) throw new Error("Drama episode not found");
   const shots = scope.flatMap((episode) => shotsOfEpisode(project, episode));
-  const selected = new Set(selectedTakeIds);
-  if (selected.size !== selectedTakeIds.length || selected.size !== shots.length) {
+  if (new Set(selectedTakeIds).size !== selectedTakeIds.length || selectedTakeIds.length !== shots.length) {
     throw new Error("每个镜头需要选择一个版本");
   }
-  for (const { id } of shots) {
-    const take = project.takes?.find((candidate) => candidate.shotId === id && selected.has(candidate.id));
-    if (!take?.sha256) throw new Error("所选片段不存在");
-    chosen.set(id, take.id);
-  }
+  for (const { id } of shots) choose(id, selectedTakeIds);
   return chosen;
 }
 

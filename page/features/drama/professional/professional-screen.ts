@@ -44,7 +44,9 @@ export function renderProfessional(workspace: DramaWorkspace, host: HTMLElement)
 /** Saves all that the user can change on the canvas. */
 export async function saveProfessional(workspace: DramaWorkspace, draft: Project): Promise<Project> {
   const { id, title, brief, ratio, episodes, shots, timeline } = draft;
-  const takeOf = ({ id: shot }: DramaShot) => timeline.clips?.find(({ shotId }) => shotId === shot)?.takeId;
+  const stored = workspace.projects.find((project) => project.id === id)?.timeline.clips;
+  const returned = timeline.clips?.filter(({ shotId }) => !stored?.some((clip) => clip.shotId === shotId));
+  const takeOf = ({ id: shot }: DramaShot) => returned?.find(({ shotId }) => shotId === shot)?.takeId;
   const saved = await workspace.api.savePromptCorvantaDramaProject({
     projectId: id,
     title,

@@ -13,20 +13,12 @@ export async function savePlan(workspace: DramaWorkspace): Promise<void> {
   workspace.dirty = false;
 }
 
-/** The take chosen for each of the shots that has one, in playing order. */
-const chosenTakes = (editor: HTMLElement, shots: readonly DramaShot[]): string[] =>
-  shots.flatMap(({ id }) => fieldValue(editor, `[data-drama-take="${CSS.escape(id)}"]`) || []);
-
 /** What the fields of the editor hold. */
 export function planOf(
   editor: HTMLElement,
   project: DramaProjectDocument,
   shots: readonly DramaShot[],
 ): DramaProjectSave {
-  const selectedTakeIds = chosenTakes(editor, shots);
-  const isEveryTakeChosen = shots.length > 0 && selectedTakeIds.length === shots.length;
-  // The cut may hold a newer take by now, which a mere edit of texts must not replace.
-  const isInCut = selectedTakeIds.every((id) => project.timeline.clips?.some(({ takeId }) => takeId === id));
   return {
     projectId: project.id,
     title: fieldValue(editor, "[data-drama-project-title]"),
@@ -34,10 +26,15 @@ export function planOf(
     ratio: fieldValue(editor, "[data-drama-project-ratio]") as DramaProjectSave["ratio"],
     shots: shots.flatMap((shot) => {
       const row = editor.querySelector<HTMLElement>(`[data-drama-shot-row="${CSS.escape(shot.id)}"]`);
-      return row ? shotOf(row, shot) : [];
+      return row ? { ...shotOf(row, shot), takeId: rechosenTake(row, project) } : [];
     }),
-    ...(isEveryTakeChosen && !isInCut && { selectedTakeIds }),
   };
+}
+
+/** Undefined for a take that was in the cut: there may be a newer one by now, which a mere edit of texts must not replace. */
+function rechosenTake(row: HTMLElement, { timeline }: DramaProjectDocument): string | undefined {
+  const chosen = fieldValue(row, "[data-drama-take]");
+  return timeline.clips?.some(({ takeId }) => takeId === chosen) ? undefined : chosen || undefined;
 }
 
 function shotOf(row: HTMLElement, shot: DramaShot): DramaShotUpdate {

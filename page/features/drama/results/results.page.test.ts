@@ -60,8 +60,11 @@ test("what was edited outlasts a redraw and the window, with the chosen takes", 
     {
       title: "晴天",
       episodeId: "episode-1",
-      shots: [{ subtitle: "第 1 句" }, { subtitle: "走吧", durationMs: 10_000, mode: "H3" }, { durationMs: 5000 }],
-      selectedTakeIds: ["take-1-1", "take-2-1", "take-3-1"],
+      shots: [
+        { subtitle: "第 1 句", takeId: "take-1-1" },
+        { subtitle: "走吧", durationMs: 10_000, mode: "H3" },
+        { durationMs: 5000 },
+      ],
     },
   ]);
 });
@@ -90,21 +93,16 @@ test("a dialogue keeps its lines", async () => {
   expect(saves[0]!.shots[0]!.subtitle).toBe("你是谁？\n我是来还伞的。");
 });
 
-test("an edited text doesn't bring back the old take of a shot that was made again a moment ago", async () => {
-  const takes = [take(1, 1), take(2, 1), take(3, 1)];
-  const { workspace, saves, field } = openResults(takes);
+test("only the take that was chosen goes into the cut, which may hold newer ones of the other shots by now", async () => {
+  const { workspace, saves, field } = openResults([take(1, 1), take(1, 2), take(2, 1)]);
   const [film] = workspace.projects;
-  const clips = takes.map(({ id, shotId }) => ({ shotId, takeId: id }));
+  const clips = [take(1, 2), take(2, 1)].map(({ id, shotId }) => ({ shotId, takeId: id }));
   workspace.projects = [{ ...film!, timeline: { ...film!.timeline, clips } as DramaProjectDocument["timeline"] }];
+  showEpisodeResults(workspace);
   fill(field<HTMLInputElement>("[data-drama-shot-row='shot-2'] [data-drama-shot-subtitle]"), "走");
+  fill(field<HTMLSelectElement>("[data-drama-take='shot-1']"), "take-1-1");
   await savePlan(workspace);
-  expect(saves[0]).not.toHaveProperty("selectedTakeIds");
-});
-
-test("as long as a shot has no take, none is chosen for the cut", async () => {
-  const { workspace, saves } = openResults([take(1, 1)]);
-  await savePlan(workspace);
-  expect(saves[0]).not.toHaveProperty("selectedTakeIds");
+  expect(saves[0]!.shots.map(({ takeId }) => takeId)).toEqual(["take-1-1", undefined, undefined]);
 });
 
 test.each([
@@ -128,7 +126,7 @@ test("a film that couldn't be made is told beside the export, and the takes are 
   const delivery = { ...quickFilm().delivery, status: "delivered", outputUri: "/final.mp4" };
   prepare.mockResolvedValueOnce({ project: quickFilm({ takes, delivery } as object) });
   await exportEpisode(workspace);
-  expect(saves.at(-1)).toMatchObject({ selectedTakeIds: takes.map(({ id }) => id) });
+  expect(saves.at(-1)!.shots.map(({ takeId }) => takeId)).toEqual(takes.map(({ id }) => id));
   expect(prepare).toHaveBeenLastCalledWith({ projectId: "film", episodeId: "episode-1" });
   expect([field("[data-state]"), field("[data-drama-delivered='delivered']")]).toEqual([null, expect.anything()]);
 });
