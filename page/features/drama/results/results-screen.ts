@@ -22,6 +22,11 @@ export function showEpisodeResults(workspace: DramaWorkspace): void {
   const markDirty = () => {
     workspace.dirty = true;
   };
+  // What is said of a take depends on the choices around it, on no text.
+  const showChoice = ({ target }: Event) => {
+    markDirty();
+    if (target instanceof HTMLSelectElement) showEpisodeResults(workspace);
+  };
   render(
     html`<header class="drama-head">
         ${dramaHead({
@@ -37,7 +42,7 @@ export function showEpisodeResults(workspace: DramaWorkspace): void {
           }),
         })}
       </header>
-      <div class="drama-results drama-editor drama-episode-results" @input=${markDirty} @change=${markDirty}>
+      <div class="drama-results drama-editor drama-episode-results" @input=${markDirty} @change=${showChoice}>
         <div class="drama-body" style="--ratio: ${proportionOf(dramaRatio(project))}">
           ${shots.map((shot, index) => shotRow(workspace, project, shot, index + 1))}
         </div>

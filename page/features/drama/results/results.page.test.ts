@@ -85,6 +85,15 @@ test("while a text is edited a shot that is made again is shown, with its new ta
   expect(field<HTMLSelectElement>("[data-drama-take='shot-1']").value).toBe("take-1-1");
 });
 
+test("a shot that is made longer than its take says what the film will show", () => {
+  const { field } = openResults([take(1, 1)]);
+  const row = "[data-drama-shot-row='shot-1']";
+  fill(field<HTMLSelectElement>(`${row} [data-drama-shot-seconds]`), "10");
+  expect(field(row).textContent).toContain("只有 5 秒");
+  fill(field<HTMLSelectElement>(`${row} [data-drama-shot-seconds]`), "5");
+  expect(field(row).textContent).not.toContain("只有 5 秒");
+});
+
 test("a dialogue keeps its lines", async () => {
   const { workspace, saves } = openResults([]);
   workspace.projects[0]!.shots[0]!.subtitle = "你是谁？\n我是来还伞的。";

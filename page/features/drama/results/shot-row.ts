@@ -75,10 +75,6 @@ export function shotRow(
         aria-label=${t("take", { shot: title })}
         data-drama-take=${shot.id}
         ?hidden=${takes.length === 0}
-        @change=${() => {
-          workspace.dirty = true;
-          screens.showEpisodeResults(workspace);
-        }}
       >
         ${options(takes.length > 0 ? takes.map(takeChoice) : [{ value: "", label: "" }], chosen)}
       </select>`,
@@ -101,7 +97,7 @@ export function shotRow(
         disabled: isRunning,
         run: () => void screens.generate(workspace, [shot.id], true),
       })}`,
-      fields: fieldsOf(workspace, shot, attempt?.status === "failed" ? attempt.errorMessage : null),
+      fields: fieldsOf(workspace, shot, take, attempt?.status === "failed" ? attempt.errorMessage : null),
       references: shot.referenceBindings?.length ? undefined : referenceBoxes(workspace, project, shot),
     })}
   </article>`;
@@ -116,10 +112,17 @@ const takeChoice = ({ id, createdAt }: DramaTake, index: number, { length }: rea
   label: t("takeOf", { number: length > 1 ? `${index + 1}/${length}` : index + 1, time: madeAt(createdAt) }),
 });
 
-function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | null): TemplateResult {
+function fieldsOf(
+  workspace: DramaWorkspace,
+  shot: DramaShot,
+  take: DramaTake | undefined,
+  failure: string | null,
+): TemplateResult {
   const row = `[data-drama-shot-row="${CSS.escape(shot.id)}"]`;
   const shown = (field: string, stored: string) => shownValue(workspace, `${row} [data-drama-shot-${field}]`, stored);
   const seconds = String(shot.durationMs / 1000);
+  const shownSeconds = shown("seconds", seconds);
+  const takeSeconds = take && take.durationMs / 1000;
   const channel = shotChannel(shot);
   const ownModel = ownVideoModel(workspace.videoBilling);
   const channels = CHANNELS.map((value) => ({ value, label: t(value) }));
@@ -144,7 +147,7 @@ function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | 
         ${options(
           // A planned shot may have another length than those that are offered.
           [...new Set([seconds, ...SECONDS])].map((value) => ({ value, label: t("seconds", { count: value }) })),
-          shown("seconds", seconds),
+          shownSeconds,
         )}
       </select>
       <select aria-label=${t("model")} data-drama-shot-mode>
@@ -164,7 +167,12 @@ function fieldsOf(workspace: DramaWorkspace, shot: DramaShot, failure: string | 
           shown("channel", channel),
         )}
       </select>
-    </div>`;
+    </div>
+    ${
+      takeSeconds && takeSeconds < Number(shownSeconds)
+        ? dramaNote(t("takeTooShort", { take: takeSeconds, shot: shownSeconds }), "warning")
+        : nothing
+    }`;
 }
 
 /** Only for a shot that refers to its assets as they are: what each binding does is edited on the canvas. */

@@ -9,6 +9,11 @@ export const t = defineTexts({
   take: { "zh-CN": "{shot} 的版本", "en-US": "Take of {shot}" },
   takeOf: { "zh-CN": "第 {number} 条 · {time}", "en-US": "Take {number} · {time}" },
   editedSince: { "zh-CN": "修改前的片段", "en-US": "Before your edits" },
+  takeTooShort: {
+    "zh-CN": "这条片段只有 {take} 秒，到 {shot} 秒为止成片会停在它的最后一个画面。重新生成镜头即可补足。",
+    "en-US":
+      "This take lasts only {take} s of {shot}. The film holds its last picture for the rest, unless you generate the shot again.",
+  },
   play: { "zh-CN": "预览", "en-US": "Play" },
   generate: { "zh-CN": "生成镜头", "en-US": "Generate" },
   generateAgain: { "zh-CN": "重新生成", "en-US": "Generate again" },
