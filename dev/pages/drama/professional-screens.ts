@@ -106,7 +106,7 @@ function inspector(say: Say): unknown {
         <div class="drama-reference-choices">
           ${["characters/ACTOR_000004", "cases/lighthouse-dusk", "cases/neon-city"].map(
             (name, index) =>
-              html`<label class="drama-reference-choice ${index < 2 ? "active" : ""}">
+              html`<label class="drama-reference-choice">
                 <span class="drama-frame">${shotFrame({ media: image(name) })}</span><input type="checkbox" ?checked=${index < 2} /><span>${say("守灯人", "The keeper")}</span>
               </label>`,
           )}

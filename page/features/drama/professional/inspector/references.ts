@@ -84,7 +84,7 @@ function referenceGroup(
   function choice(asset: DramaAssetRevision): TemplateResult {
     const isChosen = bindings.some((binding) => binding.assetRevisionId === asset.id && binding.role === role);
     return html`<div class="drama-reference-item">
-      <label class="drama-reference-choice ${isChosen ? "active" : ""}">
+      <label class="drama-reference-choice">
         <span class="drama-frame">${assetImage(canvas.options.images, asset)}</span>
         <input
           type="checkbox"

@@ -25,7 +25,6 @@ export function editShot(screen: QuickScreen, film: DramaProjectDocument, shot: 
 
   openDialog({
     title: t("edit.title"),
-    className: "drama-quick-edit",
     signal: whileShown?.(),
     content: html`<label class="field">
         <span class="label">${t("edit.prompt")}</span>
@@ -43,14 +42,18 @@ export function editShot(screen: QuickScreen, film: DramaProjectDocument, shot: 
       </label>
       ${
         references.length > 0
-          ? html`<div class="references" role="group" aria-label=${t("edit.references")}>
-              ${references.map(
-                (reference) =>
-                  html`<label>
-                    <input type="checkbox" name="reference" value=${reference.id} checked />
-                    ${assetImage(images, reference)}<span>${reference.name}</span>
-                  </label>`,
-              )}
+          ? html`<div class="field" role="group" aria-label=${t("edit.references")}>
+              <span class="label">${t("edit.references")}</span>
+              <div class="drama-reference-choices">
+                ${references.map(
+                  (reference) =>
+                    html`<label class="drama-reference-choice">
+                      <span class="drama-frame">${assetImage(images, reference)}</span>
+                      <input type="checkbox" name="reference" value=${reference.id} checked />
+                      <span>${reference.name}</span>
+                    </label>`,
+                )}
+              </div>
             </div>`
           : nothing
       }`,
