@@ -8,6 +8,7 @@ import { shotsToGenerate } from "../../../../shared/drama/shots-to-generate.ts";
 import { titleFromBrief } from "../../../../shared/drama/title-from-brief.ts";
 import { shotUpdate } from "../shot-update.ts";
 import { authoring, selectProject } from "../studio/projects.ts";
+import { rememberWorkspace } from "../studio/remembered-place.ts";
 import { accept, type DramaWorkspace } from "../studio/workspace.ts";
 import type { QuickDraft } from "./draft.ts";
 import type { MaterialKind, NewQuickFilm, ShotEdit } from "./quick-screen.ts";
@@ -24,6 +25,9 @@ export async function createFilm(workspace: DramaWorkspace, draft: QuickDraft, f
   accept(workspace, project);
   // Unless the user has opened something else meanwhile.
   if (!workspace.professional && workspace.quickDraftState.id === draft.id) selectProject(workspace, project);
+  // The film has its idea from now on.
+  delete workspace.quickDrafts[draft.id];
+  rememberWorkspace(workspace);
   return project;
 }
 

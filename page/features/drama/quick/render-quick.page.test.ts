@@ -7,7 +7,7 @@ import { openPromptCorvantaDramaProject } from "../studio/opening.ts";
 import { draftOfProject, readQuickDraft } from "./draft.ts";
 import { createFilm, saveShotEdits, startProduction, uploadReference, writeShots } from "./host-calls.ts";
 import { quickFilm } from "./quick-film.fixture.ts";
-import { applyQuickMaterialAsset } from "./render-quick.ts";
+import { applyQuickMaterialAsset, rememberQuickDraft, renderQuick } from "./render-quick.ts";
 
 afterEach(() => {
   document.body.replaceChildren();
@@ -64,6 +64,19 @@ test("a film that is made while the user goes to the canvas isn't selected there
   made.resolve(quickFilm({ id: "new" }));
   await creation;
   expect([workspace.currentProjectId, workspace.projects.length]).toEqual(["film", 2]);
+});
+
+test("an idea is listed as a draft until it has become a film or was emptied", async () => {
+  const { workspace } = openStudio({ createPromptCorvantaDramaProject: async () => quickFilm({ id: "new" }) });
+  const [filmed, emptied, waiting] = ["雨夜", "雪夜", "晴天"].map((brief) => readQuickDraft(brief));
+  const drafts = [filmed!, emptied!, waiting!, { ...emptied!, brief: "" }, readQuickDraft()];
+  for (const draft of drafts) rememberQuickDraft(workspace, draft);
+  await createFilm(workspace, filmed!, { brief: "雨夜", ratio: "1:1", durationMs: 5000, assetRevisionIds: [] });
+  workspace.projects = [];
+  const home = document.createElement("main");
+  renderQuick(workspace, home);
+  const listed = [...home.querySelectorAll(".drama-film b")].map(({ textContent }) => textContent);
+  expect(listed).toEqual(["晴天"]);
 });
 
 test.each([

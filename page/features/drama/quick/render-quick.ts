@@ -33,7 +33,9 @@ export function renderQuick(workspace: DramaWorkspace, container: HTMLElement): 
     projects: workspace.projects,
     currentProjectId: workspace.currentProjectId,
     draft,
-    drafts: Object.values(workspace.quickDrafts).filter(({ id, projectId }) => id !== draft.id && !projectId),
+    drafts: Object.values(workspace.quickDrafts).filter(
+      (earlier) => earlier.id !== draft.id && !earlier.projectId && hasContent(earlier),
+    ),
     assets: offeredAssets(workspace),
     images: workspace.images,
     billing: workspace.videoBilling,
@@ -69,10 +71,10 @@ function offeredAssets({ quickAssets, projects, quickDraftState }: DramaWorkspac
   return [...quickAssets, ...(edited?.assetRevisions.filter(({ id }) => !known.has(id)) ?? [])];
 }
 
-/** Makes a draft the current one. An empty one isn't listed. */
+/** Makes a draft the current one. One that the user has emptied isn't listed any more. */
 export function rememberQuickDraft(workspace: DramaWorkspace, draft: QuickDraft): void {
   workspace.quickDraftState = structuredClone(draft);
-  if (hasContent(draft)) workspace.quickDrafts = { ...workspace.quickDrafts, [draft.id]: structuredClone(draft) };
+  workspace.quickDrafts = { ...workspace.quickDrafts, [draft.id]: structuredClone(draft) };
   rememberWorkspace(workspace);
 }
 
