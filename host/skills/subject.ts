@@ -1,11 +1,11 @@
 import { skillMembers } from "../../bridge/channels/skills.ts";
-import type { SkillInstallPreview } from "../../shared/skills/skill-install.ts";
 import type { SkillRegistry } from "../../shared/skills/skill-registry.ts";
 import { ifSavable } from "../core/storage/when-saved.ts";
 import type { Subject } from "../subject.ts";
 import { ExpiringMap } from "./management/expiring-map.ts";
 import { createSkillManagement } from "./management/host-service.ts";
 import type { SkillManagementService } from "./management/management-service.ts";
+import { SkillDraft } from "./management/skill-sources.ts";
 import type { SkillPackageSource } from "./packages/read-package.ts";
 import * as registries from "./registries/registry-updates.ts";
 import {
@@ -31,7 +31,7 @@ export interface SkillState {
   /** By confirmation id: the frozen text of what the user confirmed. */
   readonly skillUiConfirmations: ExpiringMap<string>;
   /** The last draft that the agent prepared. */
-  readonly skillDraftBySession: Map<string, SkillInstallPreview>;
+  readonly skillDraftBySession: Map<string, SkillDraft>;
 }
 
 const operations = {
@@ -59,8 +59,10 @@ export const skills: Subject<SkillState, typeof operations> = {
   }),
   bySession: (host) => [host.skillDraftBySession],
   save: { skillRegistry: storedSkillRegistry },
-  restore(host, { document }) {
-    host.skillRegistry = normalizeSkillRegistry(document.skillRegistry);
+  saveBySession: { skillDrafts: (host, sessionId) => host.skillDraftBySession.get(sessionId) },
+  restore(host, stored) {
+    host.skillRegistry = normalizeSkillRegistry(stored.document.skillRegistry);
+    stored.fillBySession(host.skillDraftBySession, "skillDrafts", (draft) => SkillDraft.safeParse(draft).data ?? null);
   },
   answer: (door, host) =>
     door.answer(skillMembers, {

@@ -94,7 +94,7 @@ export function createSkillManagementController(
 
     async getSkillInstallDraft(sessionId) {
       if (!isText(sessionId)) throw new Error("SKILL_SESSION_INVALID");
-      const draft = getSkillInstallDraft(host, sessionId);
+      const draft = await getSkillInstallDraft(host, sessionId);
       return draft && handOut(draft);
     },
 

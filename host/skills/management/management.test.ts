@@ -56,16 +56,17 @@ test("a skill's description can't pose as further lines of the question whether 
   );
 });
 
-test("the agent's draft is installed only when the user saves it", async () => {
+test("the agent's draft is installed only when the user saves it, also after a restart", async () => {
   const thread = await startScriptedHost();
-  const { requests, apply } = openLibrary(thread.host);
   await thread.ask("存成技能", calling("prepare_skill", { scope: "workspace", markdown: skillText() }), {
     text: "好。",
   });
   const { preview } = JSON.parse(thread.toolResults()[0]!);
-  await expect(apply(preview)).rejects.toThrow("SKILL_PLAN_EXPIRED_OR_CONFLICTED");
+  await expect(openLibrary(thread.host).apply(preview)).rejects.toThrow("SKILL_PLAN_EXPIRED_OR_CONFLICTED");
   expect(existsSync(join(thread.workspace, ".corvanta"))).toBe(false);
 
+  await thread.restart();
+  const { requests, apply } = openLibrary(thread.host);
   thread.host.getBootstrapData(thread.sessionId);
   const { snapshot } = await apply((await requests.getSkillInstallDraft(thread.sessionId))!);
   expect(findSkill(snapshot, "workspace-skill:report")?.management).toBe("managed");

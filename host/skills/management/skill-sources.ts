@@ -1,6 +1,8 @@
-// What the user picks and confirms in the skill screens. Both are kept in memory only, and not for long.
+// What the user picks and confirms in the skill screens: both are kept in memory only, and not for long. The agent's draft
+// stays as long as its thread, and gets a new plan whenever the user looks at it.
 import { randomUUID } from "node:crypto";
 import { basename } from "node:path";
+import { z } from "zod";
 import { isText } from "../../../shared/rules.ts";
 import {
   canonicalSkillFrozenInstall,
@@ -17,9 +19,17 @@ import type { SkillInstallReceipt, SkillRemoveReceipt } from "../../../shared/sk
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { readInstalledManifest } from "../library/manifest.ts";
 import type { SkillPackageSource } from "../packages/read-package.ts";
+import { workspaceOfSession } from "../registry/held-registry.ts";
 import { findSkill, packageFolderOf } from "../registry/skill-entries.ts";
 import { skillTarget } from "../registry/skill-roots.ts";
 import type { SkillInstallAuthority, SkillRemovalAuthority } from "./service-options.ts";
+
+export const SkillDraft = z.object({
+  source: z.object({ kind: z.literal("draft"), markdown: z.string() }),
+  scope: SkillInstallScope,
+  replaceSkillId: z.string().optional(),
+});
+export type SkillDraft = z.infer<typeof SkillDraft>;
 
 export const isSkillSourceKind = (kind: unknown): kind is SkillSourceKind => kind === "directory" || kind === "zip";
 
@@ -36,10 +46,11 @@ export function registerSkillSelection(
 export async function previewSkillInstall(
   host: CorvantaBackendHost,
   request: SkillPreviewRequest,
+  workspacePath = host.skillRegistryWorkspace,
 ): Promise<SkillInstallPreview> {
   if (!SkillInstallScope.safeParse(request?.scope).success) throw new Error("SKILL_REQUEST_INVALID");
   const source = sourceOf(host, request.source);
-  const target = skillTarget(host, request.scope, host.skillRegistryWorkspace);
+  const target = skillTarget(host, request.scope, workspacePath);
   return host.skillManagement.prepare(source, target, request.replaceSkillId);
 }
 
@@ -51,8 +62,12 @@ function sourceOf(host: CorvantaBackendHost, source: SkillPreviewRequest["source
   return selected;
 }
 
-export function getSkillInstallDraft(host: CorvantaBackendHost, sessionId: string): SkillInstallPreview | null {
-  return host.skillDraftBySession.get(sessionId) ?? null;
+export async function getSkillInstallDraft(
+  host: CorvantaBackendHost,
+  sessionId: string,
+): Promise<SkillInstallPreview | null> {
+  const draft = host.skillDraftBySession.get(sessionId);
+  return draft ? previewSkillInstall(host, draft, workspaceOfSession(host, sessionId)) : null;
 }
 
 /** To be called once the user has confirmed the preview. */

@@ -32,6 +32,7 @@ export const storedMembers = {
   fieldSalesConfig: "whole",
   chinaChannelConfig: "whole",
   skillRegistry: "whole",
+  skillDrafts: "table by thread",
   expertPreparations: "table by thread",
   expertSkillAuthorizations: "whole",
   providerUsage: "whole",

@@ -5,10 +5,10 @@ import type { SkillRegistryEntry } from "../../../../shared/skills/skill-registr
 import { errorMessage } from "../../../../shared/text/error-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { runtimeTurnMessageIdForSession } from "../../../sessions/state/execution-scope.ts";
+import { previewSkillInstall, type SkillDraft } from "../../../skills/management/skill-sources.ts";
 import { skillsOfSession, workspaceOfSession } from "../../../skills/registry/held-registry.ts";
 import { isReadableSkill } from "../../../skills/registry/skill-entries.ts";
 import { readSkillResource } from "../../../skills/registry/skill-reader.ts";
-import { skillTarget } from "../../../skills/registry/skill-roots.ts";
 import type { InformationalCall } from "../informational-call.ts";
 
 /** Prepares a draft that the user can save in the skill management. What the skill service refuses is thrown. */
@@ -21,11 +21,11 @@ export async function prepareSkill(
   const scope = toolCall.input.scope === "workspace" ? "workspace" : "personal";
   if (scope === "workspace" && !session.workspacePath) return toolErrorResult(toolCall, "SKILL_WORKSPACE_REQUIRED");
 
-  const target = skillTarget(host, scope, session.workspacePath);
   const markdown = toolInputString(toolCall, "markdown") ?? "";
   const replaceSkillId = toolInputString(toolCall, "replaceSkillId") ?? undefined;
-  const preview = await host.skillManagement.prepare({ kind: "draft", markdown }, target, replaceSkillId);
-  host.skillDraftBySession.set(session.id, preview);
+  const draft: SkillDraft = { source: { kind: "draft", markdown }, scope, replaceSkillId };
+  const preview = await previewSkillInstall(host, draft, session.workspacePath);
+  host.skillDraftBySession.set(session.id, draft);
   step.push("已准备技能草稿", replaceSkillId ?? "新技能草稿", "done");
   const answer = { status: "preview_ready", preview, message: "用户可在技能管理中查看并保存；尚未安装。" };
   return { tool_use_id: toolCall.id, content: JSON.stringify(answer), is_error: false };
