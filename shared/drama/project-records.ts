@@ -102,6 +102,9 @@ export interface DramaShotReferenceBinding {
   role: DramaReferenceRole;
 }
 
+/** Nobody knows whether the order arrived, so it may have been charged although no video will come of it. */
+export const ORDER_UNCERTAIN = "submission_unknown";
+
 /** One paid video of a shot. */
 export interface DramaGenerationAttempt {
   id: string;
@@ -112,6 +115,8 @@ export interface DramaGenerationAttempt {
   outputUri: string | null;
   jobId: string | null;
   errorMessage: string | null;
+  /** `ORDER_UNCERTAIN`, or absent. */
+  errorCode?: string;
   takeId: string | null;
   episodeId?: string;
   /** The shot as it was ordered. */

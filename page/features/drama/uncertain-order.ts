@@ -1,5 +1,10 @@
 import { html, nothing } from "lit-html";
-import type { DramaProjectDocument, DramaShot } from "../../../shared/drama/project-records.ts";
+import {
+  type DramaGenerationAttempt,
+  type DramaProjectDocument,
+  type DramaShot,
+  ORDER_UNCERTAIN,
+} from "../../../shared/drama/project-records.ts";
 import { latestAttempt } from "../../../shared/drama/reading-rules.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../shared/media/image-feedback.ts";
 import { defineTexts } from "../../texts/texts.ts";
@@ -12,9 +17,14 @@ const t = defineTexts({
   },
 });
 
+/** Older orders have no code, only the sentence. */
+const isUncertain = ({ status, errorCode, errorMessage }: Partial<DramaGenerationAttempt> = {}) =>
+  status !== "succeeded" &&
+  (errorCode === ORDER_UNCERTAIN || errorMessage?.includes(PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain));
+
 /** For the question before an order: warns when it is unknown what became of the last order of one of these shots. */
 export function uncertainOrderNote(project: DramaProjectDocument, shots: readonly DramaShot[]): unknown {
-  const isUncertain = ({ id }: DramaShot) =>
-    latestAttempt(project, id)?.errorMessage?.includes(PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain);
-  return shots.some(isUncertain) ? html`${dramaNote(t("paidTwice"), "danger")}` : nothing;
+  return shots.some(({ id }) => isUncertain(latestAttempt(project, id)))
+    ? html`${dramaNote(t("paidTwice"), "danger")}`
+    : nothing;
 }

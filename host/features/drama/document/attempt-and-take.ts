@@ -32,7 +32,7 @@ const results = {
   errorMessage: orNull(text),
   takeId: orNull(identifier),
 };
-const order = { episodeId: identifier, submittedShot: parseShot, submittedContext: text };
+const order = { errorCode: text, episodeId: identifier, submittedShot: parseShot, submittedContext: text };
 const known = [attemptMembers, results, order].flatMap(Object.keys);
 
 export function parseAttempt(value: unknown): DramaGenerationAttempt {

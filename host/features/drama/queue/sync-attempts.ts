@@ -3,6 +3,7 @@ import {
   isDramaGenerationUnderWay,
   type PromptCorvantaDramaGenerationQueueState,
 } from "../../../../shared/drama/generation-records.ts";
+import { ORDER_UNCERTAIN } from "../../../../shared/drama/project-records.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 
@@ -45,7 +46,8 @@ export function endLostAttempts(host: CorvantaBackendHost): void {
   for (const { generationAttempts } of host.promptCorvantaDramaProjects.projects) {
     for (const attempt of generationAttempts) {
       if (!isDramaGenerationUnderWay(attempt.status) || jobIds.has(attempt.jobId ?? "")) continue;
-      Object.assign(attempt, { status: "failed", errorMessage: PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain });
+      const errorMessage = PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain;
+      Object.assign(attempt, { status: "failed", errorCode: ORDER_UNCERTAIN, errorMessage });
     }
   }
 }

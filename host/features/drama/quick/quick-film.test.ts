@@ -2,8 +2,8 @@ import { appendFileSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { json, refusal } from "../../../../dev/gateway/answer.ts";
+import { ORDER_UNCERTAIN } from "../../../../shared/drama/project-records.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
-import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
 import { probe } from "../delivery/media-commands.ts";
@@ -140,6 +140,6 @@ test("a start that finds the job of a video damaged offers the shot for a retry"
   await eventually(() => expect(statusOf(next)).toBe("awaiting_retry"));
   expect(projectOf(next).generationAttempts.find(({ id }) => id === lost.attemptId)).toMatchObject({
     status: "failed",
-    errorMessage: PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain,
+    errorCode: ORDER_UNCERTAIN,
   });
 }, 120_000);

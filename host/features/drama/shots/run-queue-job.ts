@@ -3,10 +3,12 @@ import { open } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { DRAMA_ASSET_ROLES } from "../../../../shared/drama/asset-records.ts";
 import type { DramaGenerationJob as Job } from "../../../../shared/drama/generation-records.ts";
+import { ORDER_UNCERTAIN } from "../../../../shared/drama/project-records.ts";
 import type { MediaDiagnosticsEvent, VideoJobResponse } from "../../../../shared/media/generation.ts";
 import { isOneOf } from "../../../../shared/rules.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
+import type { VelmoraMediaReceipt } from "../../../core/records/media-receipt-state.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { isVerifiedMp4 } from "../../../velmora/media/signatures.ts";
@@ -37,7 +39,7 @@ export async function runDramaQueueJob(
   context: DramaRunContext,
 ): Promise<{ jobId: string; outputUri: string }> {
   const { signal } = context;
-  const { projectId, jobId, attemptId } = job;
+  const { projectId, jobId } = job;
   signal.throwIfAborted();
   const path = await receiveVideo(host, job, context);
   signal.throwIfAborted();
@@ -55,12 +57,15 @@ export async function runDramaQueueJob(
     return { jobId, outputUri: path };
   }
   const project = dramaProject(host, projectId);
-  const attempt = project?.generationAttempts.find(({ id }) => id === attemptId);
+  const attempt = attemptOf(host, job);
   // The shot may have been deleted meanwhile: then the video is in the video studio's history only.
   if (project && attempt) keepTake(project, attempt, job, { path, sha256 });
   host.schedulePersist();
   return { jobId, outputUri: path };
 }
+
+const attemptOf = (host: CorvantaBackendHost, { projectId, attemptId }: Job) =>
+  dramaProject(host, projectId)?.generationAttempts.find(({ id }) => id === attemptId);
 
 /** Jobs of the image canvas come from older documents. */
 function attachVideo(host: CorvantaBackendHost, { projectId, canvasNodeId, providerId, jobId }: Job, path: string) {
@@ -126,6 +131,8 @@ async function receiveVideo(
   if (video?.status === "succeeded" && video.artifactReady) {
     return findGalleryItem(response.session, "video", video.jobId)?.path || receipt()?.verifiedOutputPath;
   }
+  const attempt = attemptOf(host, job);
+  if (attempt && isOrderUncertain(receipt())) attempt.errorCode = ORDER_UNCERTAIN;
   throw classifyDramaFailure({
     job: video,
     errorCode: video?.errorCode ?? errorCode,
@@ -133,6 +140,9 @@ async function receiveVideo(
     receipt: receipt(),
   });
 }
+
+const isOrderUncertain = (receipt: VelmoraMediaReceipt | null) =>
+  receipt?.submission === "unknown" && receipt.generation !== "failed" && receipt.billing.status !== "not_submitted";
 
 function recordVideoLog(
   host: CorvantaBackendHost,

@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { bytes, json, refusal } from "../../../../dev/gateway/answer.ts";
 import type { StandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
+import { ORDER_UNCERTAIN } from "../../../../shared/drama/project-records.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { whenSaved } from "../../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -103,6 +104,19 @@ test("a run that failed before anything was sent is tried again, and then pays o
   await eventually(() => expect(attemptsOf(host)).toMatchObject([{ status: "succeeded" }]));
   expect(refusals).toBe(2);
   expect(submissions()).toHaveLength(1);
+});
+
+test.each([
+  ["was cut off", { status: 200, cut: true }, ORDER_UNCERTAIN],
+  ["the gateway gave up", refusal(502, "bad_gateway", "no"), ORDER_UNCERTAIN],
+  ["was refused", refusal(400, "content_policy", "no"), undefined],
+])("an order that %s says whether it may have been charged, also after a restart", async (_, answer, errorCode) => {
+  const { host, gateway, restart } = await startMediaHost();
+  gateway.scriptAnswers("/v1/videos", answer);
+  const { id: projectId, shots } = createProject(host);
+  await host.generatePromptCorvantaDramaShots({ projectId, shotIds: [shots[0]!.id], confirmed: true });
+  await eventually(() => expect(attemptsOf(host)).toMatchObject([{ status: "failed" }]));
+  expect(attemptsOf(await restart())[0]!.errorCode).toBe(errorCode);
 });
 
 test("an order is refused when the storyboard changes while it is prepared", async () => {

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { brokenClipMessage } from "../../../../shared/drama/broken-clip.ts";
 import type { DramaProjectDocument } from "../../../../shared/drama/project-records.ts";
+import { ORDER_UNCERTAIN } from "../../../../shared/drama/project-records.ts";
 import { PROMPT_CORVANTA_IMAGE_FEEDBACK } from "../../../../shared/media/image-feedback.ts";
 import { attemptAt, quickFilm } from "./quick-film.fixture.ts";
 import { inProduction, openQuick } from "./quick-screen.fixture.ts";
@@ -64,23 +65,25 @@ test("after a refusal the price is read again before the next try", async () => 
   expect(onConfirm).toHaveBeenCalledOnce();
 });
 
-test("a retry orders and quotes only the shot that failed", async () => {
-  const film = inProduction(quickFilm(), "awaiting_retry");
-  const [first, second, third] = film.shots as [never, never, never];
-  const errorMessage = PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain;
-  const generationAttempts = [
-    attemptAt(first, "succeeded"),
-    attemptAt(second, "failed", { errorMessage }),
-    attemptAt(third, "succeeded"),
-  ];
-  const { state } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
-  await userEvent.click(button("重试失败镜头"));
-  await expect.element(page.getByText("1 个镜头 · 保留其他成功片段")).toBeVisible();
-  await expect.element(page.getByText(/上次的请求可能已经扣费/)).toBeVisible();
-  expect(state.billing?.quote).toHaveBeenLastCalledWith([{ model: "MiniMax-H3", resolution: expect.any(String) }]);
-  await userEvent.click(button("确认重试"));
-  expect(state.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), true);
-});
+test.each([{ errorCode: ORDER_UNCERTAIN }, { errorMessage: PROMPT_CORVANTA_IMAGE_FEEDBACK.submissionUncertain }])(
+  "a retry orders and quotes only the shot that failed, and warns of a charge: %j",
+  async (failure) => {
+    const film = inProduction(quickFilm(), "awaiting_retry");
+    const [first, second, third] = film.shots as [never, never, never];
+    const generationAttempts = [
+      attemptAt(first, "succeeded"),
+      attemptAt(second, "failed", failure),
+      attemptAt(third, "succeeded"),
+    ];
+    const { state } = openQuick({ projects: [{ ...film, generationAttempts }], currentProjectId: "film" });
+    await userEvent.click(button("重试失败镜头"));
+    await expect.element(page.getByText("1 个镜头 · 保留其他成功片段")).toBeVisible();
+    await expect.element(page.getByText(/上次的请求可能已经扣费/)).toBeVisible();
+    expect(state.billing?.quote).toHaveBeenLastCalledWith([{ model: "MiniMax-H3", resolution: expect.any(String) }]);
+    await userEvent.click(button("确认重试"));
+    expect(state.onConfirm).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ id: "film" }), true);
+  },
+);
 
 test("once all shots were made elsewhere, the film is joined without a price", async () => {
   const film = inProduction(quickFilm(), "awaiting_retry");
