@@ -1,6 +1,7 @@
 // What an approval carries for the one feature that builds and resolves it.
 
 import type { CommandSuggestion } from "../agent/command-suggestion.ts";
+import type { SummaryLack } from "../meetings/records.ts";
 import type { SkillFrozenInstall } from "../skills/skill-install.ts";
 
 /** The offer to run what an earlier action made. */
@@ -36,8 +37,15 @@ export interface PromotedSourcePreview {
   text: string;
   /** The model has given it no tags and no summary. */
   isUntagged?: true;
-  /** What the article holds now and wouldn't any more: how many lines, and their start. */
-  lost?: { lines: number; text: string };
+  lost?: LostText;
+  /** Of a meeting. */
+  lack?: SummaryLack | undefined;
+}
+
+/** What an article holds now and wouldn't any more: how many lines, and their start. */
+export interface LostText {
+  lines: number;
+  text: string;
 }
 
 /** All that is needed to build the same articles again after a restart. */

@@ -93,7 +93,7 @@ export interface MeetingLibraryEntry {
   sourceId?: string | undefined;
   summarized?: boolean;
   promotedArticleId?: string | null;
-  /** Its article still has the meeting's earlier name. */
+  /** Its article still has the meeting's earlier name or summary. */
   needsReimport?: boolean;
 }
 
@@ -146,9 +146,13 @@ export interface TranscribedRecording {
   partial: boolean;
 }
 
+/** What a summary lacks: some of the recording was never transcribed, or was only after the summary was written. */
+export type SummaryLack = "untranscribed" | "newer_transcript";
+
 export interface MeetingSummary {
   sourceId: string;
   content: string;
+  lack?: SummaryLack | undefined;
   /** The user has changed what the model wrote. */
   isEdited?: boolean;
 }

@@ -30,7 +30,7 @@ export function answerMeetingRequests(door: RequestDoor, host: CorvantaBackendHo
       if (!listed.ok) return listed;
       // A damaged vault must not hide the recordings.
       const manifest = await readSourceManifest(vaultDir).catch(() => null);
-      return { ok: true, entries: enrichLibraryEntries(listed.entries, manifest?.sources ?? []) };
+      return { ok: true, entries: enrichLibraryEntries(vaultDir, listed.entries, manifest?.sources ?? []) };
     },
     async meetingLibraryRename(request) {
       const renamed = await library.rename(request);

@@ -9,6 +9,7 @@ import { MeetingRecordingStore } from "./recording/recording-store.ts";
 import { answerMeetingRequests } from "./requests.ts";
 import { RunningWork } from "./running-work.ts";
 import { summarizeMeetingSource } from "./summary/operations.ts";
+import { lackOfMeetingSummary } from "./summary/summary-file.ts";
 import { transcribeMeetingLiveChunk, transcribeMeetingRecording } from "./transcription/operations.ts";
 
 export interface MeetingsState {
@@ -18,7 +19,12 @@ export interface MeetingsState {
   readonly meetingWork: RunningWork;
 }
 
-const operations = { transcribeMeetingRecording, transcribeMeetingLiveChunk, summarizeMeetingSource };
+const operations = {
+  transcribeMeetingRecording,
+  transcribeMeetingLiveChunk,
+  summarizeMeetingSource,
+  lackOfMeetingSummary,
+};
 
 function createMeetingsState({ storageRoot, options: { storageLayout } }: CorvantaBackendHost): MeetingsState {
   const meetingsRoot = storageLayout?.userMeetingRoot() ?? join(storageRoot, "meetings");

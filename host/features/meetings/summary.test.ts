@@ -1,8 +1,12 @@
-import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import type { MeetingLibraryEntry } from "../../../shared/meetings/records.ts";
 import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { readSourceManifest, updateSourceManifest } from "../knowledge/sources/source-manifest.ts";
+import { enrichLibraryEntries } from "./library/knowledge-facts.ts";
+import { importMeeting, succeeded } from "./meetings.fixture.ts";
 import { planSummaryChunks } from "./summary/chunks.ts";
 import { type SummaryInput, summarizeMeetingToSource } from "./summary/summarize-meeting.ts";
 import {
@@ -11,6 +15,7 @@ import {
   renameMeetingSummary,
   saveMeetingSummarySource,
 } from "./summary/summary-file.ts";
+import { hasTranscriptGaps } from "./transcription/kept-speech.ts";
 import { renderTranscriptMarkdown } from "./transcription/transcript-markdown.ts";
 
 function openVault() {
@@ -57,6 +62,36 @@ test.each([
   const complete = vi.fn(async () => "summary");
   await openVault().summarize({ transcript, complete });
   expect(complete).toHaveBeenCalledWith(expect.stringContaining(heading), expect.objectContaining({ phase: "part" }));
+});
+
+test("minutes of a transcript with gaps say so, and count as outdated once it is completed", async () => {
+  const host = createTestHost();
+  const { knowledgeBaseVaultDir: vaultDir, meetingLibrary: library } = host;
+  const { meetingDir, name: meetingName } = await importMeeting(host);
+  succeeded(await library.saveTranscript({ meetingDir, content: "[00:00] （该片段转写失败）\nDone.", hasGaps: true }));
+  const transcript = succeeded(await library.readTranscript({ meetingDir })).content;
+  const { sourceId, content } = await summarizeMeetingToSource({
+    ...{ vaultDir, meetingDir, meetingName, startedAt: "", transcript, hasGaps: hasTranscriptGaps(meetingDir) },
+    complete: async () => "## Topic",
+  });
+  expect(content).toMatch(/^> ⚠ Some of the recording .*\n\n## Topic$/);
+  const lack = async () => succeeded(await readMeetingSummarySource(vaultDir, sourceId)).lack;
+  expect(await lack()).toBe("untranscribed");
+  succeeded(await library.saveTranscript({ meetingDir, content: "[00:00] Ann\nDone." }));
+  expect(await lack()).toBe("newer_transcript");
+});
+
+test("a meeting whose new summary isn't filed yet still counts as filed, and as one to file again", async () => {
+  const { vaultDir, summarize, sources } = openVault();
+  const { sourceId } = await summarize({ transcript: "earlier" });
+  writeFileSync(join(vaultDir, "minutes.md"), "");
+  await updateSourceManifest(vaultDir, ([first]) => [{ ...first!, promotedArticleId: "minutes" }]);
+  const again = await summarize({ previousSourceId: sourceId });
+  const entry = { name: "周会", sourceId: again.sourceId, kbImported: false } as MeetingLibraryEntry;
+  const facts = async () => enrichLibraryEntries(vaultDir, [entry], await sources())[0];
+  expect(await facts()).toMatchObject({ kbImported: true, promotedArticleId: null, needsReimport: true });
+  rmSync(join(vaultDir, "minutes.md"));
+  expect(await facts()).toMatchObject({ kbImported: false, needsReimport: false });
 });
 
 test("a failed run keeps the good summary, and the next one asks only for what is missing", async () => {

@@ -33,6 +33,8 @@ const t = defineTexts({
   lostLines: { "zh-CN": "将丢失 {count} 行", "en-US": "Loses lines: {count}" },
   lost: { "zh-CN": "现有条目中的这些内容将被替换：", "en-US": "These parts of the present article are replaced:" },
   next: { "zh-CN": "新的内容：", "en-US": "The new text:" },
+  untranscribed: { "zh-CN": "部分录音没有转写", "en-US": "Lacks what wasn't transcribed" },
+  newer_transcript: { "zh-CN": "转写文本之后有更新", "en-US": "Older than its transcript" },
   diff: { "zh-CN": "文本差异", "en-US": "Text diff" },
   noDiff: { "zh-CN": "没有文本差异。", "en-US": "No text diff." },
 });
@@ -105,8 +107,13 @@ const replacementsFirst = (batch: readonly KnowledgeWriteItem[]) =>
 const note = (text: string) => html`<div class="approval-kb-meta"><small>${text}</small></div>`;
 
 function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
-  const { sourceName, isNew, tags, text, lost } = preview!;
-  const facts = [t(isNew ? "create" : "replace"), ...(lost ? [t("lostLines", { count: lost.lines })] : []), ...tags];
+  const { sourceName, isNew, tags, text, lost, lack } = preview!;
+  const facts = [
+    t(isNew ? "create" : "replace"),
+    lack && t(lack),
+    lost && t("lostLines", { count: lost.lines }),
+    ...tags,
+  ].filter(Boolean);
   return html`<details class="permission-disclosure">
     <summary class="approval-kb-meta">
       <strong>${sourceName}</strong>

@@ -82,6 +82,7 @@ export async function proposePromotion(
       text: shorten(normalized.body, previewChars),
       ...(!isMeeting && !tagging && ({ isUntagged: true } as const)),
       ...(lost.length > 0 && { lost: { lines: lost.length, text: shorten(lost.join("\n"), previewChars) } }),
+      ...(isMeeting && { lack: await host.lackOfMeetingSummary(source) }),
     };
     articles.push({ sourceId: source.sourceId, articleId, content, preview });
   }

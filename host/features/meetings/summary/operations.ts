@@ -4,6 +4,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { askModel } from "../../knowledge/questions/ask-model.ts";
 import { noteWork, readRecordingSidecar } from "../meeting-folder.ts";
 import { resultOf } from "../results.ts";
+import { hasTranscriptGaps } from "../transcription/kept-speech.ts";
 import { type Stage, summarizeMeetingToSource } from "./summarize-meeting.ts";
 
 const resolveMeetingSummaryTimeoutMs = (promptChars: number) =>
@@ -54,6 +55,7 @@ async function summarize(
       meetingName: basename(meetingDir),
       startedAt,
       transcript: content,
+      hasGaps: hasTranscriptGaps(meetingDir),
       previousSourceId: sourceId,
       legacyKbArticleId: kbArticleId,
       checkpointKey: describeModelRoute(host),
@@ -63,7 +65,7 @@ async function summarize(
     log("summarize_done", { meetingDir, sourceId: summary.sourceId });
     // The summary exists even if this fails, which the library logs.
     await library.markSummarized(meetingDir, summary.sourceId);
-    return summary;
+    return { ...summary, lack: await host.lackOfMeetingSummary({ ...summary, originalPath: meetingDir }) };
   }
   async function summarizeMarked(facts: NonNullable<typeof manifest>, content: string) {
     await noteWork(meetingDir, "summarizing", true);

@@ -29,6 +29,12 @@ export function isHeldInChinese(transcript: string): boolean {
   return count(/\p{Script=Han}/gu) >= others;
 }
 
+/** Stands above the summary wherever that goes. */
+export const noteOnGaps = (isChinese: boolean): string =>
+  isChinese
+    ? "> ⚠ 录音有一部分没有转写成功，这份总结不包含那部分内容。"
+    : "> ⚠ Some of the recording could not be transcribed and is missing from this summary.";
+
 export function buildMeetingSummaryPrompt(meetingName: string, chunk: string, isChinese = true): string {
   if (!isChinese)
     return `Below is the transcript of the meeting “${meetingName}”, or a part of it. Summarize it for colleagues who weren't there.

@@ -23,6 +23,7 @@ import {
   buildMeetingSummaryPrompt,
   buildMergeSummariesPrompt,
   isHeldInChinese,
+  noteOnGaps,
 } from "./prompts.ts";
 import { isReadySummary, originalPath, removeSummaryFiles, writeSummaryFile } from "./summary-file.ts";
 
@@ -34,6 +35,8 @@ export interface SummaryInput {
   meetingName: string;
   startedAt: string;
   transcript: string;
+  /** Some of the sound isn't in it. */
+  hasGaps?: boolean;
   previousSourceId?: string | undefined;
   legacyKbArticleId?: string | undefined;
   /** Answers are reused only under the same key. */
@@ -70,11 +73,12 @@ export async function summarizeMeetingToSource(input: SummaryInput): Promise<New
     await checkpoint.remove();
     signal.throwIfAborted();
   }
-  const summary = await summarizeChunks(input, chunks, checkpoint).catch(async (error) => {
+  const written = await summarizeChunks(input, chunks, checkpoint).catch(async (error) => {
     await endIfDeleted();
     await recordFailure(input, sourceId, errorMessage(error));
     throw new Error(`${errorMessage(error).replace(/[。.]$/, "")}。原文已留档，可重试。`);
   });
+  const summary = input.hasGaps ? `${noteOnGaps(isHeldInChinese(transcript))}\n\n${written}` : written;
   // The date is a nicety: without an answer the recording's own is used.
   const dateAnswer = await input.complete(buildMeetingDateExtractionPrompt(summary), { phase: "date" }).catch(() => "");
   await endIfDeleted();

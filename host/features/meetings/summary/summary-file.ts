@@ -2,7 +2,7 @@
 import { rm } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { MEETING_ARTICLE_ID_PREFIX } from "../../../../shared/knowledge/meeting-article-id.ts";
-import type { MeetingResult, MeetingSummary } from "../../../../shared/meetings/records.ts";
+import type { MeetingResult, MeetingSummary, SummaryLack } from "../../../../shared/meetings/records.ts";
 import { isText } from "../../../../shared/rules.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { writeFrontMatter } from "../../../core/front-matter.ts";
@@ -15,7 +15,10 @@ import {
 import { readSourceManifest, sourcesFolder, updateSourceManifest } from "../../knowledge/sources/source-manifest.ts";
 import type { KnowledgeSourceRecord } from "../../knowledge/sources/source-record.ts";
 import { slugForArticle } from "../../knowledge/vault/article-id.ts";
+import { readTextIfPresent } from "../../knowledge/vault/vault-files.ts";
 import { Refusal, resultOf } from "../results.ts";
+import { readTranscript } from "../saved-transcript.ts";
+import { hasTranscriptGaps } from "../transcription/kept-speech.ts";
 
 type ReadySummary = KnowledgeSourceRecord & { normalizedPath: string };
 
@@ -53,7 +56,8 @@ export function readMeetingSummarySource(vaultDir: string, sourceId: string): Pr
   return resultOf("读取会议总结失败：", async () => {
     const record = requireSummary((await readSourceManifest(vaultDir)).sources, sourceId);
     const { data, body } = await readNormalizedFile(vaultDir, record);
-    return { sourceId, content: body.replace(/\r\n?/g, "\n"), isEdited: data.edited === true };
+    const lack = await lackOfMeetingSummary({ knowledgeBaseVaultDir: vaultDir }, record);
+    return { sourceId, content: body.replace(/\r\n?/g, "\n"), isEdited: data.edited === true, lack };
   });
 }
 
@@ -114,6 +118,16 @@ export async function forgetMeetingSummary(vaultDir: string, meetingDir: string)
 /** Where the transcript lies that was summarized. */
 export const originalPath = (vaultDir: string, sourceId: string) =>
   join(sourcesFolder(vaultDir), "originals", `${basename(sourceId)}.md`);
+
+export async function lackOfMeetingSummary(
+  { knowledgeBaseVaultDir: vaultDir }: { knowledgeBaseVaultDir: string },
+  { sourceId, originalPath: meetingDir }: Pick<KnowledgeSourceRecord, "sourceId" | "originalPath">,
+): Promise<SummaryLack | undefined> {
+  const transcript = await readTranscript(meetingDir).catch(() => null);
+  const summarized = await readTextIfPresent(originalPath(vaultDir, sourceId));
+  if (transcript !== null && summarized !== null && transcript !== summarized) return "newer_transcript";
+  return hasTranscriptGaps(meetingDir) ? "untranscribed" : undefined;
+}
 
 export async function removeSummaryFiles(vaultDir: string, record: KnowledgeSourceRecord): Promise<void> {
   await removeSourceNormalizerArtifacts(vaultDir, record);

@@ -1,7 +1,7 @@
 // Every piece of a recording is paid for, so what has been heard of it stays beside it until all of it is written.
 import { createHash } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
 import { SingleFlight } from "../../../core/single-flight.ts";
@@ -15,8 +15,16 @@ const folderOf = (meetingDir: string) => join(meetingDir, ".transcribed");
 /** A transcript may be there all the same, with gaps or without its end. */
 export const isPartlyTranscribed = (meetingDir: string): boolean => existsSync(folderOf(meetingDir));
 
-export const notePartlyTranscribed = (meetingDir: string): Promise<unknown> =>
-  mkdir(folderOf(meetingDir), { recursive: true });
+/** Pieces alone may be of a later try, which left a whole transcript as it was. */
+const gapsMark = (meetingDir: string) => join(folderOf(meetingDir), "gaps");
+
+/** Whether the transcript that is there lacks some of the sound. */
+export const hasTranscriptGaps = (meetingDir: string): boolean => existsSync(gapsMark(meetingDir));
+
+export async function notePartlyTranscribed(meetingDir: string): Promise<void> {
+  await mkdir(folderOf(meetingDir), { recursive: true });
+  await writeFile(gapsMark(meetingDir), "");
+}
 
 /** How many pieces are there of a transcription that didn't get to its end. */
 export async function countKeptSpeech(meetingDir: string): Promise<number> {

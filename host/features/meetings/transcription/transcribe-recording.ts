@@ -7,7 +7,7 @@ import type { MeetingLog } from "../diagnostics.ts";
 import { readRecordingSidecar, writeTranscript } from "../meeting-folder.ts";
 import { readTranscript } from "../saved-transcript.ts";
 import { type FindFfmpeg, resolveSegments } from "./audio-pieces.ts";
-import { openKeptSpeech } from "./kept-speech.ts";
+import { notePartlyTranscribed, openKeptSpeech } from "./kept-speech.ts";
 import { LastingFailure, type Speech } from "./speech-to-text.ts";
 import { renderTranscriptMarkdown, spokenLength } from "./transcript-markdown.ts";
 import { mergeVtt } from "./vtt.ts";
@@ -72,7 +72,7 @@ export async function transcribeRecording(
     transcriptPath: await writeTranscript(meetingDir, ".md", transcript),
     vttPath: await writeTranscript(meetingDir, ".vtt", mergeVtt(parts)),
   };
-  if (!failure) await kept.forget();
+  await (failure ? notePartlyTranscribed(meetingDir) : kept.forget());
   return { ...written, partial: failure !== undefined };
 }
 

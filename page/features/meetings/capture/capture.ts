@@ -112,7 +112,10 @@ export class Capture {
 
   /** The recording goes on. What was said so far is still transcribed. */
   stopLiveTranscriptionFlush(): void {
-    void this.recording?.live?.recorder.stop();
+    const live = this.recording?.live;
+    if (!live) return;
+    live.run.endsEarly = true;
+    void live.recorder.stop();
   }
 
   async #record({ microphone, system, audioCapture }: AudioInputs): Promise<Recording> {

@@ -5,7 +5,7 @@ import { t } from "../transcript/texts.ts";
 
 const SETTLE_LIMIT_MS = 120_000;
 
-/** After a recording: waits for the last batches, saves the transcript and starts the summary. */
+/** After a recording: waits for the last batches and those that failed, saves the transcript and starts the summary. */
 export async function finishLiveTranscript(
   assistant: Assistant,
   meetingDir: string,
@@ -14,7 +14,7 @@ export async function finishLiveTranscript(
 ): Promise<void> {
   const { library, transcript } = assistant;
   library.sayAbout(meetingDir, { text: t("pending"), tone: "busy" });
-  await Promise.race([run.waitForLiveBatchesSettled(), new Promise((resolve) => setTimeout(resolve, SETTLE_LIMIT_MS))]);
+  await Promise.race([run.settleWithRetries(), new Promise((resolve) => setTimeout(resolve, SETTLE_LIMIT_MS))]);
   onSettled();
   const outcome = await transcript.saveTranscriptModule(run, "savedAutomatically");
   library.sayAbout(meetingDir, outcome.tone === "error" ? outcome : null);

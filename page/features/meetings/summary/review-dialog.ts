@@ -33,7 +33,7 @@ export function showSummaryProgress(title: string, text: string): HTMLDialogElem
  */
 export function reviewMeetingSummary(
   api: CorvantaApi,
-  { sourceId, content }: MeetingSummary,
+  { sourceId, content, lack }: MeetingSummary,
   name: string,
   failure?: string,
 ): Promise<{ action: ReviewAction; content: string }> {
@@ -80,6 +80,7 @@ export function reviewMeetingSummary(
   }
 
   field.setSelectionRange(0, 0);
-  show(failure ? { text: failure, tone: "error" } : null);
+  const warning = failure ?? (lack && t(lack));
+  show(warning ? { text: warning, tone: "error" } : null);
   return outcome.promise;
 }

@@ -45,7 +45,7 @@ export async function runSummarize(assistant: Assistant, meetingDir: string, pre
   const result = await answerOf(page.api.meetingSummarize({ meetingDir }));
   await library.refreshLibraryList();
   end();
-  library.sayAbout(meetingDir, result.ok ? { text: t("done") } : { text: result.error, tone: "error" });
+  library.sayAbout(meetingDir, result.ok ? { text: t(result.lack ?? "done") } : { text: result.error, tone: "error" });
   // A user who has turned to something else isn't interrupted by a dialog.
   const isAwaited = progress?.open && assistant.isOpen;
   progress?.close();

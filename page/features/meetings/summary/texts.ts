@@ -15,6 +15,15 @@ export const t = defineTexts({
     "en-US": "The summary is ready to edit and add to the knowledge base",
   },
   doneElsewhere: { "zh-CN": "《{name}》的总结已完成。", "en-US": "The summary of “{name}” is ready." },
+  untranscribed: {
+    "zh-CN": "部分录音没有转写，这份总结不包含那部分内容。在语音库点“转写”可以补全，并重新总结。",
+    "en-US":
+      "Some of the recording wasn't transcribed and is missing here. Press “Transcribe” in the library to complete the text and the summary.",
+  },
+  newer_transcript: {
+    "zh-CN": "这份总结写成之后，转写文本有了更新。请重新总结，再入库。",
+    "en-US": "The transcript has changed since this summary was written. Summarize again before you add it.",
+  },
   kept: { "zh-CN": "{reason}。已保留上一次保存的总结。", "en-US": "{reason}. The last saved summary is kept." },
   title: { "zh-CN": "《{name}》转写总结完成", "en-US": "Summary of “{name}”" },
   help: {

@@ -40,6 +40,16 @@ test("a batch fails after two attempts and can be retried, while only the newest
   expect([run.batches[0]!.status, run.batches[1]!.text, run.lastFailure]).toEqual(["failed", "back", ""]);
 });
 
+test("once a recording is over, what a service that was away or slow has missed is sent again", async () => {
+  const answer = vi.fn<Parameters<typeof startRun>[1]>().mockResolvedValue(failure);
+  const { run, statuses } = startRun(9, answer);
+  await run.waitForLiveBatchesSettled();
+  expect([run.hasGaps, new Set(statuses())]).toEqual([true, new Set(["failed", "dropped"])]);
+  answer.mockResolvedValue({ ok: true, text: "back" });
+  await run.settleWithRetries();
+  expect([run.hasGaps, new Set(statuses())]).toEqual([false, new Set(["done"])]);
+});
+
 test("after a cancel the batch in flight is finished and no other is sent", async () => {
   const { run, statuses } = startRun(3, async () => ({ ok: true, text: "said" }));
   run.cancel();

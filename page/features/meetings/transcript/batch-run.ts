@@ -26,12 +26,14 @@ export class BatchRun {
   savedMarkdown = "";
   lastFailure = "";
   isCancelled = false;
+  /** The recording went on without it. */
+  endsEarly = false;
   /** Called with each further text; the next batch waits for it. */
   heard: (() => Promise<unknown>) | null = null;
   readonly #transcribe: Transcribe;
   readonly #changed: () => void;
   readonly #waiting: { batch: LiveBatch; audio: Blob }[] = [];
-  /** The sound of failed batches, oldest first, for a retry. */
+  /** The sound of batches that got no text, oldest first, for a retry. */
   readonly #retained = new Map<LiveBatch, Blob>();
   #working: Promise<void> | null = null;
   #lastText = "";
@@ -44,6 +46,10 @@ export class BatchRun {
 
   get hasWords(): boolean {
     return this.batches.some(({ text }) => text !== "");
+  }
+
+  get hasGaps(): boolean {
+    return this.endsEarly || this.batches.some(({ status }) => status !== "done");
   }
 
   get markdown(): string {
@@ -59,7 +65,7 @@ export class BatchRun {
   }
 
   isLiveBatchRetryable(batch: LiveBatch): boolean {
-    return batch.status === "failed" && this.#retained.has(batch);
+    return (batch.status === "failed" || batch.status === "dropped") && this.#retained.has(batch);
   }
 
   retryLiveBatch(batch: LiveBatch): void {
@@ -80,10 +86,20 @@ export class BatchRun {
     await this.#working;
   }
 
+  /** The service may be back by now. One at a time, so that none is dropped again. */
+  async settleWithRetries(): Promise<void> {
+    await this.#working;
+    for (const batch of this.batches) {
+      this.retryLiveBatch(batch);
+      await this.#working;
+    }
+  }
+
   #dispatchLiveBatch(batch: LiveBatch, audio: Blob): void {
     if (this.#waiting.length === MAX_WAITING) {
-      const oldest = this.#waiting.shift()!.batch;
-      oldest.status = this.#retained.has(oldest) ? "failed" : "dropped";
+      const oldest = this.#waiting.shift()!;
+      oldest.batch.status = "dropped";
+      this.#retainBlob(oldest.batch, oldest.audio);
     }
     this.#waiting.push({ batch, audio });
     this.#working ??= this.#work();
@@ -110,10 +126,10 @@ export class BatchRun {
     if (result.ok) {
       batch.text = result.text.trim();
       this.#lastText = batch.text;
-    } else if (!this.isCancelled) this.#retainFailedBlob(batch, audio);
+    } else if (!this.isCancelled) this.#retainBlob(batch, audio);
   }
 
-  #retainFailedBlob(batch: LiveBatch, audio: Blob): void {
+  #retainBlob(batch: LiveBatch, audio: Blob): void {
     const retained = this.#retained.set(batch, audio);
     const { maxCount, maxBytes } = RETAINED_BLOB_LIMITS;
     for (const oldest of retained.keys()) {

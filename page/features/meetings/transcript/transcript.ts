@@ -86,8 +86,7 @@ export class Transcript {
       return say({ text: t("transcriptionFailed", { reason: run.lastFailure || t("noSpeech") }), tone: "error" });
     }
     say({ text: t("saving"), tone: "busy" });
-    const hasGaps = run.batches.some(({ status }) => status !== "done");
-    const saved = await this.#save({ meetingDir, content, hasGaps });
+    const saved = await this.#save({ meetingDir, content, hasGaps: run.hasGaps });
     if (!saved.ok) return say({ text: t("saveFailed", { reason: saved.error }), tone: "error" });
     run.savedMarkdown = content;
     await this.#assistant.library.refreshLibraryList();
