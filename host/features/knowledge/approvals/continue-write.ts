@@ -25,7 +25,7 @@ import {
   stageKnowledgeApproval,
   writeItemsOf,
 } from "./write-approval.ts";
-import { writeArticles } from "./write-articles.ts";
+import { listWrittenMeanwhile, writeArticles } from "./write-articles.ts";
 
 interface CarriedOut {
   write: KnowledgeBaseWriteApproval;
@@ -93,7 +93,9 @@ async function carryOut(
   const none = articleListOf([]);
   const untouched = { written: none, changed: none, unwritten: articleListOf(writeItemsOf(approved)) };
   const renewed = await renewWrite(host, approved, approval.editableText).catch(errorMessage);
-  if (typeof renewed === "string")
+  if (typeof renewed === "string") {
+    const written = await listWrittenMeanwhile(host, approved);
+    if (written) return { write: approved, report: { outcome: "written", written, changed: none, unwritten: none } };
     return { write: approved, report: { outcome: "failed", ...untouched, reason: renewed } };
 
   const { write, isAsApproved } = renewed;

@@ -1,6 +1,6 @@
 import type { KnowledgeBaseWriteApproval, KnowledgeWriteItem } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
-import type { KnowledgeWriteReport } from "../../../../shared/knowledge/write-report.ts";
+import type { ArticleList, KnowledgeWriteReport } from "../../../../shared/knowledge/write-report.ts";
 import { articleListOf } from "../../../../shared/knowledge/write-report.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import { errorMessage } from "../../../../shared/text/error-message.ts";
@@ -8,6 +8,7 @@ import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { routineTaskContext } from "../../../permissions/staging/routine-context.ts";
 import { routineTaskFullAccess, routineTaskPolicy } from "../../../permissions/staging/routine-tasks.ts";
 import { markLlmWikiSourcesPromoted } from "../sources/operations.ts";
+import { readSourceManifest } from "../sources/source-manifest.ts";
 import type { WorkControl } from "../sources/source-work.ts";
 import { writeItemsOf } from "./write-approval.ts";
 
@@ -58,6 +59,21 @@ export async function writeArticles(
     const isStopped = control?.signal.aborted && error === control.signal.reason;
     return isStopped ? report("stopped") : { ...report("failed"), reason: errorMessage(error) };
   }
+}
+
+/** The articles of a promotion that another approval of the same documents has written whole; otherwise null. */
+export async function listWrittenMeanwhile(
+  { knowledgeBaseVaultDir: vaultDir }: CorvantaBackendHost,
+  approved: KnowledgeBaseWriteApproval,
+): Promise<ArticleList | null> {
+  if (!approved.sourcePromotion) return null;
+  const { sources } = await readSourceManifest(vaultDir);
+  const written = writeItemsOf(approved).map(({ sourceIds = [], preview }) => {
+    const source = sources.find(({ sourceId }) => sourceIds.includes(sourceId));
+    const articleId = source?.promotedArticleId;
+    return articleId && (!source.isUntagged || preview?.isUntagged) ? { articleId } : null;
+  });
+  return written.every((article) => article !== null) ? articleListOf(written) : null;
 }
 
 /** What a promotion had written before it was killed, which neither its sources nor the vault's history know of yet. */

@@ -130,6 +130,30 @@ test("files whose folder was renamed keep their articles, also one that has chan
   });
 });
 
+test("a renamed file keeps its article, which a later change of it updates", async () => {
+  const { host, workspace, promote, stage, article } = await start();
+  await promote({ "phones.txt": "Desk 1000", "copy.txt": "Desk 1000" });
+  renameSync(join(workspace, "phones.txt"), join(workspace, "contacts.txt"));
+  expect((await stage({ "contacts.txt": "Desk 1000" })).pendingApproval).toBeNull();
+  expect(await promote({ "contacts.txt": "Desk 2000" })).toEqual({
+    "contacts.txt": "70_Sources/phones",
+    "copy.txt": "70_Sources/copy",
+  });
+  expect(await article("70_Sources/phones")).toContain("Desk 2000");
+  expect(await host.knowledgeBase.listArticles()).toHaveLength(2);
+});
+
+test("a second approval of documents that are filed by then names them as written", async () => {
+  const { host, stage, approve, approval, reports } = await start();
+  await stage(threeFiles);
+  const sourceIds = approval()!.knowledgeBase!.sourcePromotion!.sourceIds;
+  const other = host.createSessionDraft().id;
+  const { pendingApproval } = await host.promoteLlmWikiSources({ sourceIds, sessionId: other });
+  await host.resolveApproval({ sessionId: other, approvalId: pendingApproval!.id, decision: "approve" });
+  await approve();
+  expect(reports()).toMatchObject([{ outcome: "written", written: { count: 3 }, unwritten: { count: 0 } }]);
+});
+
 test("once its record is cleared, an article is replaced only from the same path or the same content", async () => {
   const { host, promote, article } = await start();
   const promoteAndClear = async (path: string, text: string) => {
