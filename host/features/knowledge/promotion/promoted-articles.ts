@@ -20,20 +20,6 @@ const origin = ({ sourceId, originalName }: KnowledgeSourceRecord, builtAt: stri
   llm_wiki_role: "wiki_article",
 });
 
-/** With as much of its folder as tells a file from the others of its name. */
-export function distinctName(
-  { kind, originalName, originalPath }: KnowledgeSourceRecord,
-  namesakes: readonly KnowledgeSourceRecord[],
-): string {
-  const others = namesakes.filter((other) => !other.kind && other.originalPath !== originalPath);
-  if (kind || others.length === 0) return originalName;
-  const segments = originalPath.split(/[\\/]/);
-  const endingOf = (count: number) => segments.slice(-count).join("/");
-  let count = 2;
-  while (others.some((other) => other.originalPath.replaceAll("\\", "/").endsWith(`/${endingOf(count)}`))) count++;
-  return endingOf(count);
-}
-
 export function buildPromotedSourceArticleContent(
   source: KnowledgeSourceRecord,
   text: string,

@@ -3,6 +3,7 @@ import type {
   KnowledgeWriteItem,
   SourcePromotion,
 } from "../../../../shared/approvals/approval-payloads.ts";
+import { distinctName } from "../../../../shared/knowledge/distinct-name.ts";
 import { rebuildMeetingArticleIdWithDate } from "../../../../shared/knowledge/meeting-article-id.ts";
 import { isPromotable } from "../../../../shared/knowledge/sources.ts";
 import { shorten } from "../../../core/cut-text.ts";
@@ -19,7 +20,6 @@ import { createArticleNamer } from "./article-ids.ts";
 import {
   buildPromotedMeetingArticleContent,
   buildPromotedSourceArticleContent,
-  distinctName,
   linesLostIn,
   titleOfFile,
   withTagging,

@@ -29,6 +29,14 @@ test("an article is listed once for each of its sources, and a source whose arti
   expect(sourcesSummary(sources)).toBe("4 份已整理，1 份可入库，1 份需处理，3 份已入库");
 });
 
+test("files of one name are told apart by their folders", () => {
+  const files = ["/files/acme/offer.md", "/files/beta/offer.md"].map((originalPath) =>
+    source(originalPath, { originalName: "offer.md", originalPath }),
+  );
+  const titles = deriveLlmWikiLibraryDocuments(null, imported(files)).map(({ title }) => title);
+  expect(titles).toEqual(["acme/offer.md", "beta/offer.md"]);
+});
+
 test.each([
   ["all", "  ", 6],
   ["all", " roadMAP ", 2],

@@ -1,6 +1,7 @@
 // The library lists the vault's articles and the imported files as one kind of thing.
 
 import type { KnowledgeArticleRef, LlmWikiSnapshot } from "../../../../shared/knowledge/articles.ts";
+import { distinctName } from "../../../../shared/knowledge/distinct-name.ts";
 import {
   isPromotable,
   type LlmWikiSourceEntry,
@@ -39,13 +40,19 @@ export function deriveLlmWikiLibraryDocuments(
   const articlesById = new Map<string | null, KnowledgeArticleRef>(
     articles.map((article) => [article.articleId, article]),
   );
+  const byName = Map.groupBy(sources, ({ originalName }) => originalName);
   const promotedIds = new Set(sources.map(({ promotedArticleId }) => promotedArticleId));
   const documents = [
     ...articles.filter(({ articleId }) => !promotedIds.has(articleId)).map(articleDocument),
     ...sources.map((source) => {
       const article = articlesById.get(source.promotedArticleId);
       const { sourceId } = source;
-      return { ...(article ? articleDocument(article) : fileDocument(source)), id: `source:${sourceId}`, sourceId };
+      const title = distinctName(source, byName.get(source.originalName)!);
+      return {
+        ...(article ? articleDocument(article) : fileDocument(source, title)),
+        id: `source:${sourceId}`,
+        sourceId,
+      };
     }),
   ];
   return documents.sort((a, b) => sortTime(b.updated) - sortTime(a.updated) || a.title.localeCompare(b.title));
@@ -68,12 +75,12 @@ function articleDocument(article: KnowledgeArticleRef): LlmWikiLibraryDocument {
   };
 }
 
-function fileDocument(source: LlmWikiSourceEntry): Omit<LlmWikiLibraryDocument, "id" | "sourceId"> {
+function fileDocument(source: LlmWikiSourceEntry, title: string): Omit<LlmWikiLibraryDocument, "id" | "sourceId"> {
   const { originalName, extension, promotedArticleId } = source;
   const status = statusOf(source);
   const problem = source.status === "unsupported" || source.status === "failed" ? source.status : "needs-review";
   return {
-    title: originalName,
+    title,
     typeLabel: extension.replace(/^\./, "").toUpperCase() || t("file"),
     status,
     summary: t(`${status === "needs-review" ? problem : status}.summary`),
