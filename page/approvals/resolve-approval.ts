@@ -41,11 +41,12 @@ export async function sendDecision(approval: ApprovalRequest, answer: Decision):
   // The card is about to go, and the focus with it.
   el.composer.focus();
   try {
-    const editedText = approvalEditDraft?.approvalId === approval.id ? approvalEditDraft.value : undefined;
+    const { value: editedText, placement } = approvalEditDraft?.approvalId === approval.id ? approvalEditDraft : {};
     const date = approvalKbDateDraft?.approvalId === approval.id && { meetingDate: approvalKbDateDraft.value };
     const response = await corvantaApi.resolveApproval({
       ...approvalAddress(approval),
       editedText,
+      placement,
       ...date,
       ...answer,
     });

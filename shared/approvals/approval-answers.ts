@@ -2,6 +2,7 @@
 import { z } from "zod";
 import { count, nonEmptyText } from "../schemas.ts";
 import type { PromptAttachmentSnapshot } from "../session/queue/submission.ts";
+import { articlePlacements } from "./approval-payloads.ts";
 import { PermissionScope } from "./permission-access.ts";
 
 /** The longest document that a review holds. */
@@ -25,6 +26,8 @@ export const ApprovalResolutionRequest = ApprovalIdentity.extend({
   permissionChoice: z.strictObject({ optionId: nonEmptyText, scope: PermissionScope }).optional(),
   /** A reviewed document as the user confirms it. A deck's route is its first line: "Route: html" or "Route: image". */
   editedText: z.string().max(MAX_REVIEW_LENGTH).optional(),
+  /** Of a reviewed text that would replace an article. */
+  placement: z.enum(articlePlacements).optional(),
   /** A commit is made, but starts none of the programs that the project adds to it. */
   withoutPrograms: z.boolean().optional(),
   /** The day of a meeting whose summary is promoted, as the user corrected it. */

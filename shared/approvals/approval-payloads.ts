@@ -60,10 +60,17 @@ export interface SourcePromotion {
   meetingDate?: string;
 }
 
+/** What becomes of an article that is there when a text is written under its id. */
+export const articlePlacements = ["replace", "append", "separate"] as const;
+export type ArticlePlacement = (typeof articlePlacements)[number];
+
 export interface KnowledgeBaseWriteApproval extends KnowledgeWriteItem {
   title: string;
   changeKind: "create" | "update";
   diffText: string;
+  lost?: LostText;
+  /** As the user chose; "replace" when absent. */
+  placement?: ArticlePlacement;
   /** The user has approved it once, but its articles or sources had changed by then. */
   isAskedAgain?: true;
   /** What an append adds, so that it can be added to the article as that is when the user agrees. */

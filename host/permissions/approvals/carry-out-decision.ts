@@ -42,7 +42,7 @@ export async function resolveApprovalInOwnerContext(
 
   const granted = isRefused ? asked : host.grantFromApproval(asked, session, request);
   const approval = isContentReview(asked)
-    ? { ...granted, editableText: confirmedText(asked, request) }
+    ? { ...withPlacement(granted, request.placement), editableText: confirmedText(asked, request) }
     : withMeetingDate(withCommitChoice(granted, request.withoutPrograms), request.meetingDate);
   const ticket = host.commandApprovalTicket(approval, session);
   host.approvalContinuationsBySession.set(sessionId, approval);
@@ -74,6 +74,11 @@ function underPresentGrants(host: CorvantaBackendHost, approval: ApprovalRequest
 
 function withCommitChoice(approval: ApprovalRequest, withoutPrograms = false): ApprovalRequest {
   return approval.commit ? { ...approval, commit: { ...approval.commit, withoutPrograms } } : approval;
+}
+
+function withPlacement(approval: ApprovalRequest, placement: ApprovalResolutionRequest["placement"]): ApprovalRequest {
+  const { knowledgeBase: write } = approval;
+  return write && placement ? { ...approval, knowledgeBase: { ...write, placement } } : approval;
 }
 
 function withMeetingDate(approval: ApprovalRequest, meetingDate: string | undefined): ApprovalRequest {

@@ -1,5 +1,5 @@
 import { html, nothing, type TemplateResult } from "lit-html";
-import type { KnowledgeWriteItem } from "../../../shared/approvals/approval-payloads.ts";
+import type { KnowledgeWriteItem, LostText } from "../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import {
   MEETING_ARTICLE_ID_DATE_PATTERN,
@@ -106,6 +106,10 @@ const replacementsFirst = (batch: readonly KnowledgeWriteItem[]) =>
 
 const note = (text: string) => html`<div class="approval-kb-meta"><small>${text}</small></div>`;
 
+/** What goes, above what comes. */
+export const replacedText = (lost: LostText): TemplateResult =>
+  html`${note(t("lost"))}<pre tabindex="0">${longText(lost.text)}</pre>${note(t("next"))}`;
+
 function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
   const { sourceName, isNew, tags, text, lost, lack } = preview!;
   const facts = [
@@ -119,7 +123,7 @@ function promotedSource({ preview }: KnowledgeWriteItem): TemplateResult {
       <strong>${sourceName}</strong>
       <span>${facts.join(" · ")}</span>
     </summary>
-    ${lost ? html`${note(t("lost"))}<pre tabindex="0">${longText(lost.text)}</pre>${note(t("next"))}` : nothing}
+    ${lost ? replacedText(lost) : nothing}
     <pre tabindex="0">${longText(text)}</pre>
   </details>`;
 }

@@ -102,6 +102,21 @@ test("an article's front matter stays out of the editor and goes back with the c
   expect(confirm.mock.calls[0]?.[1].trimEnd()).toBe("---\ntags: a\n---\nBody!");
 });
 
+test("a text that would replace an article shows what goes, and can be added to it instead", async () => {
+  const confirm = vi.fn();
+  const knowledgeBase = {
+    ...({ proposalId: "p", articleId: "firms/acme", title: "", targetPath: "", diffText: "" } as const),
+    ...({ changeKind: "update", lost: { lines: 1, text: "Seat: Canton" } } as const),
+  };
+  mount({ confirm }).render(approval({ kind: "kb_write", knowledgeBase, editableText: "Desk: 1000" }));
+  await expect.element(page.getByText("firms/acme")).toBeVisible();
+  await expect.element(page.getByText("Seat: Canton")).toBeVisible();
+  await page.getByRole("radio", { name: "补充到条目" }).click();
+  await expect.element(page.getByText("Seat: Canton")).not.toBeInTheDocument();
+  await page.getByRole("button", { name: "确认写入" }).click();
+  expect(confirm.mock.calls[0]?.slice(1)).toEqual(["Desk: 1000", "append"]);
+});
+
 test("one revision runs at a time, and an answer for another approval leaves the draft", async () => {
   const card = mount({
     revise: async () => ({ approvalId: "other", sessionId: "session-1", editedText: "x", reply: "" }),

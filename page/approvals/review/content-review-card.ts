@@ -3,6 +3,7 @@
 
 import { render as draw, html, nothing } from "lit-html";
 import type { ApprovalRevisionRequest, ApprovalRevisionResult } from "../../../shared/approvals/approval-answers.ts";
+import type { ArticlePlacement } from "../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { batchPromptsIn } from "../../../shared/media/batch-prompts.ts";
 import { holdEarlyPresses } from "../../controls/floating/early-press.ts";
@@ -12,6 +13,7 @@ import { errorReason } from "../../shell/notices.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { approvalAddress } from "../approval-identity.ts";
 import { localizeApprovalTitle } from "../approval-texts.ts";
+import { articlePlacement } from "./article-placement.ts";
 
 const t = defineTexts({
   card: { "zh-CN": "内容审阅", "en-US": "Content review" },
@@ -43,7 +45,7 @@ const buttonsByKind: Partial<Record<ApprovalRequest["kind"], { confirm?: TextKey
 
 /** Each rejects with the line that the card shows. */
 export interface ContentReviewActions {
-  confirm(approval: ApprovalRequest, text: string): Promise<void>;
+  confirm(approval: ApprovalRequest, text: string, placement?: ArticlePlacement): Promise<void>;
   exit(approval: ApprovalRequest, text: string): Promise<void>;
   revise(request: ApprovalRevisionRequest): Promise<ApprovalRevisionResult>;
 }
@@ -63,6 +65,8 @@ interface ContentReviewDraft {
   text: string;
   /** The host's text from which `text` started. */
   source: string;
+  /** Of a text for the knowledge base. */
+  placement: ArticlePlacement;
   /** What the card waits for. */
   underWay: keyof ContentReviewActions | null;
   error: string;
@@ -84,7 +88,14 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
     const key = reviewKey(approval);
     const known = drafts.get(key);
     if (known) return known;
-    const draft = { text: withKeptEdit(key, source), source, underWay: null, error: "", editor: null };
+    const draft: ContentReviewDraft = {
+      text: withKeptEdit(key, source),
+      source,
+      placement: "replace",
+      underWay: null,
+      error: "",
+      editor: null,
+    };
     drafts.set(key, draft);
     return draft;
   }
@@ -131,10 +142,15 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
       html`<button type="button" class="button" ?disabled=${isBusy} @click=${() => answer("exit", approval)}>
       ${t(exit)}
     </button>`;
+    const choose = (placement: ArticlePlacement) => {
+      draft.placement = placement;
+      update();
+    };
     root.ariaLabel = t("card");
     draw(
       html`<h2>${headingOf(approval)}</h2>
         ${approval.kind === "image_gen" ? html`<p class="order">${approval.detail}</p>` : nothing}
+        ${approval.knowledgeBase ? articlePlacement(approval.knowledgeBase, draft.placement, isBusy, choose) : nothing}
         ${draft.editor}
         <footer>
           <p role="status">${objection || draft.error}</p>
@@ -175,7 +191,7 @@ export function createApprovalContentReview(root: HTMLElement, actions: ContentR
   function answer(action: "confirm" | "exit", approval: ApprovalRequest): void {
     const draft = draftOf(approval);
     if (busy(approval)) return;
-    const answered = whileUnderWay(action, draft, () => actions[action](approval, draft.text));
+    const answered = whileUnderWay(action, draft, () => actions[action](approval, draft.text, draft.placement));
     // The card's own line tells a failure.
     answered.then(() => forgetEdit(reviewKey(approval))).catch(() => {});
   }

@@ -97,6 +97,7 @@ async function carryOut(
     const written = await listWrittenMeanwhile(host, approved);
     if (written) return { write: approved, report: { outcome: "written", written, changed: none, unwritten: none } };
     return { write: approved, report: { outcome: "failed", ...untouched, reason: renewed } };
+  }
 
   const { write, isAsApproved } = renewed;
   if (!isAsApproved) return { write, report: { outcome: "asked_again", ...untouched, unwritten: none } };
@@ -135,7 +136,14 @@ function continueTurn(
   approval: ApprovalRequest,
   write: KnowledgeBaseWriteApproval,
 ): Promise<SessionResponse> {
-  const content = `Written to the knowledge base: ${write.articleId}.${!write.append && isEdited(write, approval) ? " The user edited the text before confirming it." : ""}`;
+  const { articleId: askedId, placement = "replace" } = approval.knowledgeBase!;
+  const facts = [
+    `Written to the knowledge base: ${write.articleId}.`,
+    !write.append && isEdited(write, approval) && "The user edited the text before confirming it.",
+    placement === "append" && "The user had it added to the article, which keeps its earlier text.",
+    placement === "separate" && `The user made it an article of its own, and ${askedId} stays as it was.`,
+  ];
+  const content = facts.filter(Boolean).join(" ");
   const results = approvedToolCalls(approval).map(({ id }) => ({ tool_use_id: id, content }));
   return host.continueRunCommandApproval(session, approval, null, results);
 }

@@ -1,8 +1,12 @@
 // While an approval waits, a restart loses its proposals and others can change its articles. So an approved write is
 // always proposed again, and goes ahead only if it still does what the user was shown.
+import { existsSync } from "node:fs";
 import type { KnowledgeBaseWriteApproval, SourcePromotion } from "../../../../shared/approvals/approval-payloads.ts";
+import { isNonBlank } from "../../../../shared/rules.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { proposePromotion } from "../promotion/propose-promotion.ts";
+import { firstFreeName, lastSegment, pathForArticle, slugForArticle } from "../vault/article-id.ts";
+import { parseNote } from "../vault/read-article.ts";
 import { contentDigest } from "../vault/vault-files.ts";
 import { normalizeAppendFragment } from "../writes/append-content.ts";
 import { forgetProposals, proposeKnowledgeWrite, writeItemsOf } from "./write-approval.ts";
@@ -48,8 +52,10 @@ async function renewArticle(
   text: string | undefined,
   proposedText = "",
 ): Promise<RenewedWrite> {
-  const { articleId, title, append } = approved;
+  const { articleId, title, append, placement } = approved;
   if (text === undefined) throw new Error(`Unknown knowledge-base write proposal: ${approved.proposalId}`);
+  if (placement === "append" || placement === "separate")
+    return { write: await proposeBeside(host, approved, text, placement), isAsApproved: true };
   const appending = (content: string) => proposeKnowledgeWrite(host, { ...append, articleId, mode: "append", content });
   if (append && contentDigest(text) === approved.contentDigest)
     return { write: await appending(append.content), isAsApproved: true };
@@ -63,6 +69,24 @@ async function renewArticle(
     write: await appending(editedFragment(normalizeAppendFragment(append.content), proposedText, text)),
     isAsApproved,
   };
+}
+
+/** Leaves the text of the present article as it is by now. */
+function proposeBeside(
+  host: CorvantaBackendHost,
+  { articleId, title }: KnowledgeBaseWriteApproval,
+  text: string,
+  placement: "append" | "separate",
+): Promise<KnowledgeBaseWriteApproval> {
+  const { data, body } = parseNote(text);
+  if (placement === "append")
+    return proposeKnowledgeWrite(host, { articleId, mode: "append", content: body.trim().replace(/^# /, "## ") });
+  const name = [data.name, data.title, /^# (.+)$/m.exec(body)?.[1]].find(isNonBlank) ?? lastSegment(articleId);
+  const folder = articleId.slice(0, -lastSegment(articleId).length);
+  const ownId = firstFreeName(folder + slugForArticle(name), (id) =>
+    existsSync(pathForArticle(host.knowledgeBaseVaultDir, id)),
+  );
+  return proposeKnowledgeWrite(host, { articleId: ownId, title, content: text });
 }
 
 /** The fragment as the user edited it, if they changed nothing around it. */

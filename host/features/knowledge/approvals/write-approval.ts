@@ -4,10 +4,14 @@ import type { ArticleList } from "../../../../shared/knowledge/write-report.ts";
 import { articleListOf } from "../../../../shared/knowledge/write-report.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { nowIso, timedId } from "../../../core/clock.ts";
+import { shorten } from "../../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { KnowledgeWriteIntent } from "../intents/write-intent.ts";
-import { contentDigest } from "../vault/vault-files.ts";
+import { linesLostIn } from "../promotion/promoted-articles.ts";
+import { contentDigest, readTextIfPresent } from "../vault/vault-files.ts";
 import type { KnowledgeBaseWriteProposal } from "../writes/vault-writer.ts";
+
+const SHOWN_LOST_CHARS = 10_000;
 
 export const writeItemsOf = (write: KnowledgeBaseWriteApproval): KnowledgeWriteItem[] =>
   write.batch?.length ? write.batch : [write];
@@ -32,11 +36,13 @@ export async function proposeKnowledgeWrite(
 ): Promise<KnowledgeBaseWriteApproval> {
   const { content, mode, heading, title, tags } = intent;
   const proposal = await host.knowledgeBase.proposeWrite(intent.articleId, content, { mode, heading, title, tags });
+  const lost = linesLostIn((await readTextIfPresent(proposal.targetPath)) ?? "", proposal.content);
   return {
     ...writeItemOf(proposal),
     title: title || `写入我的资料库：${proposal.articleId}`,
     changeKind: proposal.isNew ? "create" : "update",
     diffText: proposal.diff,
+    ...(lost.length > 0 && { lost: { lines: lost.length, text: shorten(lost.join("\n"), SHOWN_LOST_CHARS) } }),
     ...(mode === "append" && { append: { content, heading, title, tags } }),
   };
 }

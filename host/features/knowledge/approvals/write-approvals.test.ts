@@ -51,6 +51,27 @@ test("the agent proposes a note, the user edits and confirms it after a restart,
   expect([thread.answer(), thread.statuses()]).toEqual(["Saved.", ["completed"]]);
 });
 
+test("a text whose article exists can be added to it, or become one of its own", async () => {
+  const thread = await start();
+  const parent = "# Acme\n\nSeat: Canton\n";
+  await thread.ask("Keep this", proposing("firms/acme", parent), { text: "Saved." });
+  expect(thread.approval()?.knowledgeBase?.lost).toBeUndefined();
+  await thread.approve();
+
+  const branch = proposing("firms/acme", "---\nname: Acme Panyu\n---\n# Acme Panyu\n\nDesk: 1000\n");
+  await thread.ask("Keep the branch", branch, { text: "Kept." });
+  expect(thread.approval()?.knowledgeBase?.lost?.text).toBe("# Acme\nSeat: Canton");
+  await thread.approve({ placement: "separate" });
+  expect(await thread.article("firms/acme")).toBe(parent);
+  expect(await thread.article("firms/acme-panyu")).toContain("Desk: 1000");
+  expect(thread.toolResults().at(-1)).toMatch(/: firms\/acme-panyu\. .* firms\/acme stays/);
+
+  await thread.ask("Keep the branch", branch, { text: "Added." });
+  await thread.approve({ placement: "append" });
+  expect(await thread.article("firms/acme")).toBe(`${parent}\n## Acme Panyu\n\nDesk: 1000\n`);
+  expect([thread.answer(), await thread.host.knowledgeBase.listArticles()]).toMatchObject(["Added.", { length: 2 }]);
+});
+
 test("two threads that remember a decision both keep theirs", async () => {
   const thread = await start();
   await thread.ask("Keep this", proposing("notes/db", "我们决定用 SQLite"), { text: "Saved." });

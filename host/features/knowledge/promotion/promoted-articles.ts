@@ -77,7 +77,7 @@ export function linesLostIn(article: string, next: string): string[] {
     return [...(isTextList(data.tags) ? data.tags.map((tag) => `#${tag}`) : []), ...body.split("\n")];
   };
   const kept = new Set(linesOf(next).map((line) => line.trim()));
-  return linesOf(article).filter((line) => !kept.has(line.trim()) && !ownLine.test(line));
+  return linesOf(article).filter((line) => line.trim() && !kept.has(line.trim()) && !ownLine.test(line));
 }
 
 export function buildPromotedMeetingArticleContent(

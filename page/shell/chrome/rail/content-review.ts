@@ -1,13 +1,14 @@
 // The document of the viewed thread that the user is asked to read, edit and confirm.
 
+import type { ArticlePlacement } from "../../../../shared/approvals/approval-payloads.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import { state } from "../../state.ts";
 import { sessionRuntimeProjectionStore } from "../../stores.ts";
 import { neighbours } from "../neighbours.ts";
 import { t } from "../texts.ts";
 
-/** The text as the user edited it, for the resolution of the approval that it belongs to. */
-export let approvalEditDraft: { approvalId: string; value: string } | null = null;
+/** The text as the user edited it and where it goes, for the resolution of the approval that they belong to. */
+export let approvalEditDraft: { approvalId: string; value: string; placement?: ArticlePlacement } | null = null;
 
 /** Whether an approval is answered by editing its text in the right rail. */
 export function isContentReviewApproval(approval: ApprovalRequest | null | undefined): boolean {
@@ -43,8 +44,12 @@ export function contentReviewExecutionActive(review: ApprovalRequest | null): bo
 }
 
 /** Rejects with a line for the user when the review has changed or is being worked on. */
-export async function handleConfirmContentReview(approval: ApprovalRequest, text: string): Promise<void> {
-  await neighbours.handleResolveApproval(takeReview(approval, text, "confirm"), "approve");
+export async function handleConfirmContentReview(
+  approval: ApprovalRequest,
+  text: string,
+  placement?: ArticlePlacement,
+): Promise<void> {
+  await neighbours.handleResolveApproval(takeReview(approval, text, "confirm", placement), "approve");
 }
 
 export async function handleExitContentReview(approval: ApprovalRequest, text: string): Promise<void> {
@@ -52,7 +57,12 @@ export async function handleExitContentReview(approval: ApprovalRequest, text: s
   await neighbours.handleResolveApproval(takeReview(approval, text, "exit"), "reject");
 }
 
-function takeReview(approval: ApprovalRequest, value: string, intent: "confirm" | "exit"): ApprovalRequest {
+function takeReview(
+  approval: ApprovalRequest,
+  value: string,
+  intent: "confirm" | "exit",
+  placement?: ArticlePlacement,
+): ApprovalRequest {
   const review = currentContentReview();
   if (!review || contentReviewIdentity(review) !== contentReviewIdentity(approval)) {
     throw new Error(t(`review.outdated.${intent}`));
@@ -60,7 +70,7 @@ function takeReview(approval: ApprovalRequest, value: string, intent: "confirm" 
   if (contentReviewExecutionActive(review)) throw new Error(t(`review.busy.${intent}`));
   state.pendingApproval = review;
   if (state.session) state.session = { ...state.session, contentReview: review };
-  approvalEditDraft = { approvalId: review.id, value };
+  approvalEditDraft = { approvalId: review.id, value, placement };
   return review;
 }
 
