@@ -36,6 +36,10 @@ export function connectionFor(
 /** An account that is offline is still the user's: its data is shown, and edits wait for it. */
 export const isBound = ({ state }: AgendaSourceConnection): boolean => state === "connected" || state === "offline";
 
+/** Feishu can be reached, but the user has to sign in again. */
+export const isSignedOut = ({ error }: Pick<AgendaSourceConnection, "error">): boolean =>
+  error?.messageKey === "agenda.authorizationFailed";
+
 /** The account is connected, but the user or their company hasn't allowed this source, or to change anything in it. */
 export const lacksPermission = (connection: Pick<AgendaSourceConnection, "error">): boolean =>
   connection.error?.messageKey === "agenda.permissionMissing" || isReadOnly(connection);

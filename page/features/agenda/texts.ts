@@ -8,6 +8,7 @@ export const t = defineTexts({
   remoteDeleteFailed: { "zh-CN": "飞书删除失败", "en-US": "The task could not be deleted in Feishu" },
   checkFailed: { "zh-CN": "飞书连接检查失败", "en-US": "The Feishu connection could not be checked" },
   connectFailed: { "zh-CN": "飞书连接失败", "en-US": "Feishu could not be connected" },
+  signedOut: { "zh-CN": "登录已过期", "en-US": "Signed out" },
   readOnlyTasks: {
     "zh-CN": "没有修改飞书任务的权限，你的修改留在本机。可在“飞书连接”中补充授权。",
     "en-US":

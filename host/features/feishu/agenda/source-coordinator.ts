@@ -40,7 +40,7 @@ export interface LarkAgendaOptions extends AccountSourcesOptions {
 interface Account {
   status: FeishuAuthorizationStatus;
   sources: AccountSources;
-  /** Why its last check failed. */
+  /** Why its last check failed: Feishu is out of reach, or the login has run out. */
   unreachable: AgendaErrorEnvelope | null;
   /** For these Feishu has refused the login at the last refresh, whatever the client says of it. */
   refused: Set<FeishuSource>;
@@ -178,7 +178,7 @@ export class LarkAgendaSourceCoordinator implements AgendaSourceCoordinator {
       const account = this.#account;
       this.#checkedAt = Date.parse(now());
       try {
-        if (!(await runtime.restoreConnection()) && this.#account === account) this.#take(null);
+        if (!(await runtime.restoreConnection())) throw authenticationError("lark-auth-status-disconnected");
       } catch (error) {
         if (account) account.unreachable = envelopeOf(error, "lark-account-restore");
         onChange();

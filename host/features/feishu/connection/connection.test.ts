@@ -138,18 +138,28 @@ test("where a company allows neither calendar nor tasks, the login still serves 
   expect((await host.feishuWorkspaceConnector!.fetchDocument(plan, signal)).title).toContain("项目计划");
 });
 
-test("when the login runs out, the application's own tasks aren't taken for the user's, and connecting is offered", async () => {
-  const { host, feishu, connect, refresh, start, today } = await openFeishuAgenda();
+test("a login that has run out keeps the account with what was last synced, and takes no tasks of the application's", async () => {
+  const { feishu, connect, refresh, start, today } = await openFeishuAgenda();
   await connect();
+  await refresh("feishu_calendar");
   Object.values(feishu.company.logins)[0]!.isStale = true;
   const next = start();
   expect(await next.refresh()).toMatchObject({ changedCount: 2 });
   await next.host.dispose();
   feishu.expireLogins();
   await expect(refresh()).rejects.toThrow("agenda.permissionMissing");
-  expect((await today()).backlog).toHaveLength(2);
-  expect(await host.getAgendaConnections()).toEqual([]);
-  expect(await connect()).toMatchObject({ state: "connected" });
+  const signedOut = { accountId: PRACTICE_USER, error: { messageKey: "agenda.authorizationFailed" } };
+  expect(await today()).toMatchObject({
+    today: { scheduled: [{ title: "产品周会（练习）", cacheState: "stale" }] },
+    backlog: [{}, {}],
+    sourceHealth: [signedOut, signedOut],
+  });
+
+  const third = start();
+  await expect(third.refresh()).rejects.toThrow("agenda.authorizationFailed");
+  expect(await third.host.getAgendaConnections()).toMatchObject(Array(2).fill({ state: "offline", ...signedOut }));
+  expect(await third.connect()).toMatchObject({ state: "connected", error: null });
+  expect((await third.today()).today.scheduled).toMatchObject([{ cacheState: "fresh" }]);
 });
 
 test("settings that have lost their secret, as on another computer, are made anew", async () => {

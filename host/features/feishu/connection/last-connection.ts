@@ -10,7 +10,7 @@ const Stored = z.strictObject({ status: FeishuAuthorizationStatus.nullable() });
 
 /**
  * The account that the user has connected, if any. The client can't tell: it keeps its token after a disconnect, and
- * names no account while Feishu is out of reach.
+ * names no account while Feishu is out of reach or once the login has run out.
  */
 export class LastConnection {
   readonly #file: AccountFile<z.infer<typeof Stored>>;
@@ -30,7 +30,7 @@ export class LastConnection {
   }
 
   /** Stores the status unless a connect or disconnect has replaced `expected` meanwhile, and returns what is stored. */
-  replace(expected: FeishuAuthorizationStatus, status: FeishuAuthorizationStatus | null) {
+  replace(expected: FeishuAuthorizationStatus, status: FeishuAuthorizationStatus) {
     return this.#enqueue(async () => {
       const stored = await this.#read();
       const isStored = (other: unknown) => JSON.stringify(stored) === JSON.stringify(other);

@@ -73,7 +73,10 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
     const last = await lastConnection.read();
     if (!last) return null;
     const status = (await configuration.isConfigured(lifetime)) ? await connection.restore() : null;
-    return report(await lastConnection.replace(last, status));
+    if (status) return report(await lastConnection.replace(last, status));
+    // The login has run out, but the account stays the user's until they disconnect it.
+    isAccountInDoubt = true;
+    return null;
   }
 
   async function connectDomains(domains: AuthorizationDomain[]): Promise<FeishuAuthorizationStatus> {
@@ -103,7 +106,7 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
     isAccountInDoubt: () => isAccountInDoubt,
     /** The account as it was last read. Runs no command. */
     lastConnection: () => lastConnection.read(),
-    /** Asks Feishu, but starts no authorization. */
+    /** Asks Feishu, but starts no authorization. Returns null when nobody is signed in. */
     restoreConnection,
     async connectDomains(domains: AuthorizationDomain[]): Promise<FeishuAuthorizationStatus> {
       await reopenWaitingPage();

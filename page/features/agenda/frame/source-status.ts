@@ -4,6 +4,7 @@ import type { AgendaSnapshot } from "../../../../shared/agenda/snapshot.ts";
 import {
   type AgendaSourceConnection,
   isReadOnly,
+  isSignedOut,
   lacksPermission,
 } from "../../../../shared/agenda/source-connection.ts";
 import { type AgendaSourceHealth, UNSETTLED_STATES } from "../../../../shared/agenda/source-state.ts";
@@ -30,6 +31,12 @@ const t = defineTexts({
     "zh-CN": "暂时连不上飞书，这里是上次同步的内容。你的修改会留在本机，下次同步时发送。",
     "en-US":
       "Feishu can't be reached, so this is what was last synced. Your edits are kept and sent with the next sync.",
+  },
+  feishuExpired: { "zh-CN": "飞书登录已过期", "en-US": "Feishu needs you to sign in again" },
+  feishuSignedOut: {
+    "zh-CN": "飞书登录已过期，这里是上次同步的内容。请点右上角的“飞书”重新连接。你的修改会留在本机，重新连接后发送。",
+    "en-US":
+      "Your Feishu sign-in has expired, so this is what was last synced. Press Feishu above to reconnect. Your edits are kept and sent after that.",
   },
   wecom: { "zh-CN": "企业微信", "en-US": "WeCom" },
   wecomConnected: { "zh-CN": "企业微信已连接", "en-US": "WeCom is connected" },
@@ -72,6 +79,8 @@ export function renderFeishuStatus(connections: readonly AgendaSourceConnection[
 function feishuStatus(accounts: AgendaSourceConnection[]): Status {
   if (accounts.length === 0)
     return { label: t("feishuDisconnected"), name: t("connectFeishu"), detail: t("disconnected"), isConnected: false };
+  if (accounts.some(isSignedOut))
+    return { label: t("feishuExpired"), name: t("feishu"), detail: common("signedOut"), isConnected: false };
   if (accounts.every(({ state }) => state === "offline"))
     return { label: t("feishuOffline"), name: t("feishu"), detail: t("offline"), isConnected: false };
   const detail = listOf(accounts.map((account) => account.accountLabel));
@@ -98,6 +107,7 @@ const healthNotice = (text: string) => html`<p class="agenda-notice" role="statu
 
 export function renderFeishuHealth({ sourceHealth }: AgendaSnapshot): unknown {
   const failing = sourceHealth.filter((health) => !isWecomRecord(health) && health.error && !isQuietlyReadOnly(health));
+  if (failing.some(isSignedOut)) return healthNotice(t("feishuSignedOut"));
   if (failing.some(({ connectionState }) => connectionState === "offline")) return healthNotice(t("feishuUnreachable"));
   return failing.map((health) => {
     if (isReadOnly(health)) return healthNotice(common("readOnlyTasks"));
@@ -138,7 +148,7 @@ export function sourceHealthSummary(snapshot: AgendaSnapshot | null): string {
     ...UNSETTLED_STATES.filter((state) => state === health.syncState).map((state) => t(state)),
     ...(isStale(health) && !isUnread(health) ? [t("stale")] : []),
     ...(health.syncState === "error" || health.connectionState === "error" ? [t("error")] : []),
-    ...(health.connectionState === "offline" ? [t("offline")] : []),
+    ...(health.connectionState === "offline" ? [isSignedOut(health) ? common("signedOut") : t("offline")] : []),
   ]);
   return listOf(new Set(problems)) || t("healthy");
 }

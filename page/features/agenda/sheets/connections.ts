@@ -5,6 +5,7 @@ import {
   type FeishuSource,
   isBound,
   isReadOnly,
+  isSignedOut,
   lacksPermission,
 } from "../../../../shared/agenda/source-connection.ts";
 import type { AgendaSourceHealth } from "../../../../shared/agenda/source-state.ts";
@@ -15,6 +16,7 @@ import { icon } from "../../../controls/icon.ts";
 import { defineTexts } from "../../../texts/texts.ts";
 import { isWecomRecord } from "../model/controller.ts";
 import { sourceLabel } from "../model/entries.ts";
+import { t as common } from "../texts.ts";
 import { listOf, timeLabel } from "../views/labels.ts";
 import { actionButton, factRow, iconButton, type PanelStatus, sideSheet } from "./sheet.ts";
 
@@ -99,6 +101,7 @@ export function renderSourceSheet(
 function connectedContent(accounts: AgendaSourceConnection[], snapshot: AgendaSnapshot | null, sources: FeishuSources) {
   const scopes = listOf(new Set(accounts.flatMap((account) => account.scopeLabels)));
   const disabled = sources.sourceConnecting;
+  const needsLogin = accounts.some(isSignedOut);
   const isIncomplete = sources.connections.some(lacksPermission);
   const health = (source: FeishuSource) => healthBadge(snapshot?.sourceHealth.find((one) => one.source === source));
   return {
@@ -110,11 +113,13 @@ function connectedContent(accounts: AgendaSourceConnection[], snapshot: AgendaSn
       factRow(icon("route"), t("projects"), t("projectsLine"), statusBadge(t("projectsState"))),
     ],
     footer: [
-      // An expired authorization looks just like a missing network.
-      accounts[0]!.state === "offline" ? actionButton("source-connect", t("reconnect"), { disabled }) : nothing,
+      // An expired authorization can look just like a missing network.
+      accounts[0]!.state === "offline"
+        ? actionButton("source-connect", t("reconnect"), { look: needsLogin ? "primary" : undefined, disabled })
+        : nothing,
       isIncomplete ? actionButton("source-connect", t("addPermission"), { disabled }) : nothing,
       sources.sourceConnecting ? cancelButton() : nothing,
-      actionButton("source-refresh", t("refresh"), { look: "primary", disabled }),
+      needsLogin ? nothing : actionButton("source-refresh", t("refresh"), { look: "primary", disabled }),
     ],
   };
 }
@@ -126,7 +131,8 @@ function healthBadge(health: AgendaSourceHealth | undefined): TemplateResult {
   if (lacksPermission(health)) return statusBadge(t(isReadOnly(health) ? "readOnly" : "notPermitted"), "warning");
   const { connectionState, syncState, stale, lastSuccessfulSyncAt: syncedAt } = health;
   if (connectionState === "error" || syncState === "error") return statusBadge(t("failed"), "error");
-  if (connectionState === "offline") return statusBadge(t("offline"), "warning");
+  if (connectionState === "offline")
+    return statusBadge(isSignedOut(health) ? common("signedOut") : t("offline"), "warning");
   if (syncState === "pending_push" || syncState === "conflict") return statusBadge(t(syncState), "warning");
   if (stale || syncState === "stale") return statusBadge(t("stale"), "warning");
   return statusBadge(syncedAt ? t("synced", { time: timeLabel(syncedAt) }) : t("connected"), "success");
