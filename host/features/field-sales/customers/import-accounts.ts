@@ -1,16 +1,21 @@
 import type {
   AccountsImport,
   FieldSalesAccount,
+  FieldSalesData,
   FieldSalesSite,
   ImportMode,
 } from "../../../../shared/field-sales/records.ts";
 import { nowIso } from "../../../core/clock.ts";
 import { decodeText } from "../../../core/decode-text.ts";
+import { normalizeName } from "../feishu/identities.ts";
 import { idsOf, newRecordId } from "../record-ids.ts";
-import type { FieldSalesStore } from "../store/field-sales-store.ts";
+import { type FieldSalesStore, noRecords } from "../store/field-sales-store.ts";
 import { type AccountRow, parseAccountsCsv } from "./accounts-csv.ts";
 
-/** Adds the customers of a table, or replaces everything with them. Without a valid row nothing changes. */
+/**
+ * Adds the customers of a table, or replaces everything with them. Who is there already is updated, so that a corrected
+ * list can be imported again. Without a valid row nothing changes.
+ */
 export function importAccountsCsv(
   store: FieldSalesStore,
   csv: string | Uint8Array,
@@ -18,18 +23,48 @@ export function importAccountsCsv(
 ): AccountsImport {
   const { ok: rows, errors } = parseAccountsCsv(textOf(csv));
   if (rows.length === 0) return { imported: 0, errors };
-  const kept = mode === "replace" ? null : store.readData();
-  const accountIds = idsOf(kept?.accounts ?? []);
-  const added = rows.map((row) => newCustomer(row, newRecordId("acc", accountIds)));
-  store.replaceData({
-    accounts: [...(kept?.accounts ?? []), ...added.map(({ account }) => account)],
-    sites: [...(kept?.sites ?? []), ...added.map(({ site }) => site)],
-    contacts: kept?.contacts ?? [],
-    opportunities: kept?.opportunities ?? [],
-    visitPlans: kept?.visitPlans ?? [],
-    visitStops: kept?.visitStops ?? [],
-  });
+  const data = mode === "replace" ? noRecords() : store.readData();
+  takeIn(rows, data);
+  store.replaceData(data);
   return { imported: rows.length, errors };
+}
+
+/** The same name and address is the same customer. An address that is missing on one side contradicts none. */
+function takeIn(rows: readonly AccountRow[], { accounts, sites }: FieldSalesData): void {
+  const accountsById = new Map(accounts.map((account) => [account.id, account]));
+  const accountIds = idsOf(accounts);
+  const customers = sites.flatMap((site) => {
+    const account = accountsById.get(site.accountId);
+    return account ? [{ account, site, address: normalizeName(site.address) }] : [];
+  });
+  const customersByName = Map.groupBy(customers, ({ account }) => normalizeName(account.companyName));
+
+  for (const row of rows) {
+    const name = normalizeName(row.companyName);
+    const address = normalizeName(row.address);
+    const namesakes = customersByName.get(name) ?? [];
+    const known = namesakes.find((one) => one.address === address) ?? namesakes.find((one) => !one.address || !address);
+    if (known) {
+      const { companyName, tier, industry, stage } = row;
+      const { account, site } = known;
+      Object.assign(account, {
+        companyName,
+        tier,
+        industry: industry || account.industry,
+        stage: stage || account.stage,
+      });
+      if (!known.address) {
+        site.address = row.address;
+        known.address = address;
+      }
+      continue;
+    }
+    const added = newCustomer(row, newRecordId("acc", accountIds));
+    accounts.push(added.account);
+    sites.push(added.site);
+    namesakes.push({ ...added, address });
+    customersByName.set(name, namesakes);
+  }
 }
 
 function textOf(csv: string | Uint8Array): string {

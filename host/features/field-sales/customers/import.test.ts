@@ -79,6 +79,33 @@ test("thousands of customers in one moment keep their own ids, and are read whol
   expect(await store.readDataInSlices()).toEqual(store.readData());
 });
 
+test("a corrected list updates its customers and keeps their places, and adds only who is new", () => {
+  const store = createFieldSalesStore(createTestFolder());
+  importAccountsCsv(store, `${two}\n丙公司,,C,,北京市长安街2号,`);
+  const [first] = store.listSites();
+  store.upsertSite({ ...first!, lat: 31.2, lng: 121.5 });
+  const corrected = [
+    "甲公司,,B,签约,上海市 南京路1号,",
+    "乙公司,食品,A,,杭州市龙井路3号,",
+    "丙公司,,A,,,",
+    "甲公司,电子,C,,广州市北京路4号,",
+  ];
+  for (let time = 0; time < 2; time++) importAccountsCsv(store, [header, ...corrected].join("\n"));
+  const { accounts, sites } = store.readData();
+  expect(accounts.map(({ companyName, industry, tier, stage }) => [companyName, industry, tier, stage])).toEqual([
+    ["甲公司", "电子", "B", "签约"],
+    ["乙公司", "食品", "A", ""],
+    ["丙公司", "", "A", ""],
+    ["甲公司", "电子", "C", ""],
+  ]);
+  expect(sites.map(({ address, lat }) => [address, lat])).toEqual([
+    ["上海市南京路1号", 31.2],
+    ["杭州市龙井路3号", null],
+    ["北京市长安街2号", null],
+    ["广州市北京路4号", null],
+  ]);
+});
+
 test("replacing with a list of bad rows changes nothing", () => {
   const store = createFieldSalesStore(createTestFolder());
   importAccountsCsv(store, two);

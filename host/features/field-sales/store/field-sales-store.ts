@@ -39,6 +39,15 @@ const interruptedChange = {
   "en-US": "The record of an interrupted customer import",
 };
 
+export const noRecords = (): FieldSalesData => ({
+  accounts: [],
+  sites: [],
+  contacts: [],
+  opportunities: [],
+  visitPlans: [],
+  visitStops: [],
+});
+
 export type FieldSalesStore = ReturnType<typeof createFieldSalesStore>;
 
 /**
@@ -190,7 +199,7 @@ export function createFieldSalesStore(root: string, options: { fs?: SyncFiles } 
     /** Whatever interrupts it, what remains is all old or all new. */
     replaceData,
     clearAll(): void {
-      replaceData({ accounts: [], sites: [], contacts: [], opportunities: [], visitPlans: [], visitStops: [] });
+      replaceData(noRecords());
       for (const list of lists) folder.forgetPrevious(files[list]);
     },
   };

@@ -59,9 +59,9 @@ export const t = defineTexts({
   modeTitle: { "zh-CN": "已有客户数据，如何导入？", "en-US": "You have customers already. How should these be added?" },
   modeText: {
     "zh-CN":
-      "当前已有客户数据。「追加导入」会把新客户加到现有名册后面；「覆盖导入」会先清空全部现有数据再导入本次文件。",
+      "当前已有客户数据。「追加导入」会把新客户加到现有名册后面，名称和地址都相同的客户会更新；「覆盖导入」会先清空全部现有数据（包括拜访计划）再导入本次文件。",
     "en-US":
-      "“Add” puts the new customers after the present ones. “Replace” first deletes all present data, visit plans included.",
+      "“Add” puts new customers after the present ones, and updates those with the same name and address. “Replace” first deletes all present data, visit plans included.",
   },
   append: { "zh-CN": "追加导入", "en-US": "Add" },
   replace: { "zh-CN": "覆盖导入", "en-US": "Replace" },
@@ -74,9 +74,10 @@ export const t = defineTexts({
   },
   clearWarning: { "zh-CN": "此操作不可撤销", "en-US": "This can't be undone" },
   clearDetail: {
-    "zh-CN": "将永久删除本机上全部客户、地点、联系人、商机与拜访计划数据。地图设置（高德 key）不受影响。",
+    "zh-CN":
+      "将永久删除本机上全部客户、地点、联系人、商机与拜访计划数据。地图设置（高德 key）不受影响。存入知识库的拜访计划连同客户名称和地址会保留在它的 55_VisitPlans 文件夹里。",
     "en-US":
-      "All customers, places, contacts, opportunities and visit plans on this computer are deleted for good. The map's settings stay.",
+      "All customers, places, contacts, opportunities and visit plans on this computer are deleted for good. The map's settings stay. Plans that you saved to the knowledge base stay too, with names and addresses, in its folder 55_VisitPlans.",
   },
   clear: { "zh-CN": "清空", "en-US": "Delete" },
   clearing: { "zh-CN": "正在清空…", "en-US": "Deleting…" },
