@@ -191,6 +191,7 @@ const translations: Readonly<Record<Language, Readonly<Record<string, string>>>>
     飞书文档已创建: "Feishu document created",
     飞书文档未创建: "Feishu document not created",
     飞书创建待核查: "Check Feishu for the document",
+    企业微信操作待核查: "Check WeCom",
     操作准备失败: "The action could not be prepared",
     "请核对操作目标后重新发起。": "Check what the action is for, then ask again.",
     正在排队: "Waiting in line",

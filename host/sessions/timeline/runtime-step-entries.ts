@@ -1,10 +1,11 @@
 import type { ToolActionResult } from "../../../shared/agent/tool-action-result.ts";
 import type { RuntimeEventName } from "../../../shared/session/progress/runtime-event.ts";
 import type { TaskRuntimeStep } from "../../../shared/session/progress/runtime-step.ts";
-import type {
-  TaskTimelineEntry,
-  TaskTimelineEntryStatus,
-  TimelineToolReference,
+import {
+  INTERRUPTED_NOTICE,
+  type TaskTimelineEntry,
+  type TaskTimelineEntryStatus,
+  type TimelineToolReference,
 } from "../../../shared/session/progress/task-timeline.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { saveTaskTimelineStore, taskTimelineStoreForSession } from "./session-timelines.ts";
@@ -35,6 +36,8 @@ export function timelineForRuntimeStep(
     ? actionResultTimelineRef(actionResult)
     : toolRef && { ...toolRef, groupId: step.groupId ?? undefined };
   if (reference && !reference.source && isTurnOfPptChain(host, sessionId, turnMessageId)) reference.source = "ppt";
+  // What a service may have carried out has neither failed nor been cancelled.
+  const isOutcomeUnknown = step.detail.endsWith("_REMOTE_OUTCOME_UNKNOWN");
   // A tool without an action result reports the user's stop as its failure.
   const wasStopped = !actionResult && step.status === "failed" && host.userPausedSessions.has(sessionId);
   const id =
@@ -51,12 +54,13 @@ export function timelineForRuntimeStep(
     kind: isApproval ? "approval" : "tool_event",
     status: isApproval
       ? (decision ?? approvalStatus(step, actionResult))
-      : wasStopped
+      : wasStopped || isOutcomeUnknown
         ? "cancelled"
         : toolStatus(step, actionResult),
     title: step.title,
     detail: step.detail,
     text: actionResult?.summary,
+    systemNotice: isOutcomeUnknown ? { code: INTERRUPTED_NOTICE } : undefined,
     toolRef: reference ?? undefined,
     approvalRef: approvalId ? { approvalId, approvalKind: approvalKind(actionResult) } : undefined,
   };

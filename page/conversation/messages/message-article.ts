@@ -39,7 +39,7 @@ export function renderAssistantMessageArticle(message: SessionMessage, turn?: Tu
     renderMessageBlocks(content, blocksOf(message, turn), id);
   } else {
     content.classList.add("rich");
-    renderMarkdownInto(content, role === "system" ? feishuResultText(message.content) : message.content);
+    renderMarkdownInto(content, role === "system" ? translated(feishuResultText(message.content)) : message.content);
   }
   const proposal = legacyProposal(message);
   if (proposal) renderPromptCorvantaRevisionAction(content, proposal);

@@ -24,7 +24,7 @@ export const ENTRY_STATUSES = [
 ] as const;
 export type TaskTimelineEntryStatus = (typeof ENTRY_STATUSES)[number];
 
-/** The notice of a cancelled entry that nobody stopped: the application ended. */
+/** The notice of a cancelled entry that may have had its effect: the application ended, or a service didn't answer. */
 export const INTERRUPTED_NOTICE = "interrupted";
 
 const toolReferenceFields = [

@@ -12,7 +12,9 @@ import { addToHistory } from "../../../actions/executor/execution-history.ts";
 import { withConnectorSignal } from "../../../agent/informational/connected/connector-request.ts";
 import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { nowIso } from "../../../core/clock.ts";
+import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost as Host } from "../../../corvanta-backend-host.ts";
+import { changeThread, saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
 import { currentResponse } from "../../../sessions/state/live-session.ts";
 import { providerToolTimelineRef } from "../../../sessions/timeline/tool-references.ts";
 import type { WecomApprovalEvidence, WecomOperationResult } from "../connector/records.ts";
@@ -75,6 +77,11 @@ export async function continueWecomOperationApproval(
   host.checkpointToolResults(approval, results);
   endWaitAsAuthorized(host, session.id);
   await host.settleSideEffect(identity, record);
+  const { summary } = record;
+  const isUnknown = errorCode === OUTCOME_UNKNOWN;
+  // The turn of a user who has stopped shows no receipt, which would say that the write may have arrived.
+  if (isUnknown && host.userPausedSessions.has(session.id))
+    changeThread(host, session.id, { summary }, createMessage("system", "企业微信操作待核查", summary));
   executionAbortContext.getStore()?.throwIfAborted();
   if (safe.outcome === "succeeded" || safe.outcome === "partial") {
     return host.continueRunCommandApproval(session, approval, record, results);
@@ -85,7 +92,9 @@ export async function continueWecomOperationApproval(
     ({ id }) => [...results, ...priorToolResults].find(({ tool_use_id }) => tool_use_id === id) ?? [],
   );
   host.recordContinuation(session.id, turnMessageId, { previousAssistantContent, previousToolCalls, toolResults });
-  return failWith(host, session, { ...approval, title: wecomOperationLabel(operation) }, record.summary);
+  if (!isUnknown) return failWith(host, session, { ...approval, title: wecomOperationLabel(operation) }, summary);
+  host.setRuntimeSummary("failed", { blockingReason: summary });
+  return saveAndRespond(host, session.id);
 }
 
 async function send(

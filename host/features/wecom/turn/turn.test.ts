@@ -119,6 +119,23 @@ describe("WeCom in a turn", { timeout: 90_000 }, () => {
     },
   );
 
+  test("a user who stops a write hears that it may have arrived, and resuming doesn't repeat it", async () => {
+    const run = await startAtCard();
+    run.company.change({ faults: { "todo.delete": "hang" } });
+    const decided = run.decide("approve");
+    await eventually(() => expect(run.company.calls("todo.delete")).toHaveLength(1));
+    await run.host.pauseSession(run.sessionId);
+    await decided;
+    const content = wecomUserMessage("WECOM_REMOTE_OUTCOME_UNKNOWN");
+    expect(run.session().messages.at(-1)).toMatchObject({ title: "企业微信操作待核查", content });
+    expect(run.session().taskTimeline).toContainEqual(
+      expect.objectContaining({ status: "cancelled", systemNotice: { code: "interrupted" } }),
+    );
+    await run.host.resumeSession(run.sessionId);
+    await eventually(() => expect(run.answer()).toBe("Done."));
+    expect(run.company.calls("todo.delete")).toHaveLength(1);
+  });
+
   test("a write that may have arrived is never offered again as if it were new", async () => {
     const run = await startConnected();
     run.company.change({ faults: { "message.aibot.send": "cut" } });
