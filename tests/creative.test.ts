@@ -158,7 +158,7 @@ test("a character runs, and the loop is a GIF with the right frames, delays and 
   ]);
 });
 
-test("a picture becomes a model that turns under the pointer and is saved under the picture's name", async () => {
+test("a picture becomes a model over a reload, turns under the pointer and is saved under the picture's name", async () => {
   await openApp(page, /Voxelle/);
   await page.setInputFiles("#voxelle-file", {
     name: "a.star.png",
@@ -175,6 +175,10 @@ test("a picture becomes a model that turns under the pointer and is saved under 
       .toBuffer(),
   });
   await page.click("#voxelle-generate");
+  await textIs("#voxelle-progress-title", "生成 3D 模型");
+  await page.reload();
+  await workbenchOpens(page);
+  await openApp(page, /Voxelle/);
   await page.getByRole("button", { name: "开始预览" }).click({ timeout: 60_000 });
   await textIs("#voxelle-status", "预览已就绪。");
 
@@ -194,4 +198,11 @@ test("a picture becomes a model that turns under the pointer and is saved under 
 
   const model = await download(() => page.click("#voxelle-download"));
   expect([model.name, readFileSync(model.path).subarray(0, 3).toString()]).toEqual(["a.star.ply", "ply"]);
+});
+
+test("the paid pictures of the panels are shown again after the reload", async () => {
+  await openApp(page, /Game-UI/);
+  await page.locator("#game-ui-gallery img").waitFor();
+  await page.getByRole("button", { name: "精灵动画" }).click();
+  await textIs("#sprite-animate-preview-title", "run.png");
 });

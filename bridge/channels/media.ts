@@ -11,7 +11,7 @@ import type {
   SaveMediaRequest,
   VideoHandoffRequest,
 } from "../../shared/media/feed-media.ts";
-import type { GameUiRequest, SpriteAnimateRequest } from "../../shared/media/panel-images.ts";
+import type { GameUiRequest, OrderingPanel, SpriteAnimateRequest } from "../../shared/media/panel-images.ts";
 import type {
   PromptCorvantaRevisionRequest,
   PromptCorvantaRevisionResponse,
@@ -35,10 +35,12 @@ export const mediaCreditMembers = {
   redeemPromptCorvantaVideoCode: redemption("media:redeem-prompt-corvanta-video-code"),
 };
 
-/** Each runs in a new thread, which is the answer. */
+/** Each order runs in a new thread, which is the answer. */
 export const panelImageMembers = {
   runFigmaImageGen: request<[order: GameUiRequest], SessionResponse>("plugin:run-figma-image-gen"),
   runSpriteAnimate: request<[order: SpriteAnimateRequest], SessionResponse>("plugin:run-sprite-animate"),
+  /** The thread of the panel's last order, as it is now. Null if there is none. */
+  getPanelOrder: request<[panel: OrderingPanel], SessionResponse | null>("plugin:get-panel-order"),
 };
 
 export const mediaLibraryMembers = {

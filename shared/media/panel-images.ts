@@ -1,5 +1,16 @@
 // What the game-UI panel and the sprite panel order from the host.
 
+/** The panels that order pictures, each time in a new thread. */
+export type OrderingPanel = "figma_image" | "sprite_animate";
+
+export interface PanelOrder {
+  panel: OrderingPanel;
+  /** Of each picture, such as "1024x1024". */
+  size?: string;
+  /** In milliseconds. */
+  orderedAt: number;
+}
+
 export interface GameUiRequest {
   prompt: string;
   /** Chooses the form of the prompt, such as "ui-screenshot" or "game-landscape". */

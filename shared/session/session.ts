@@ -6,6 +6,7 @@ import type { PendingIntent } from "../agent/pending-intent.ts";
 import type { SkillTaskInvocation } from "../agent/skill-task-invocation.ts";
 import type { ToolActionResult } from "../agent/tool-action-result.ts";
 import type { ApprovalRequest } from "../approvals/approval-request.ts";
+import type { PanelOrder } from "../media/panel-images.ts";
 import type { MessageBlock } from "./message-block.ts";
 import type { TaskRuntimeStep } from "./progress/runtime-step.ts";
 import type { RuntimeSummary, SessionLifecycleState, VerificationStatus } from "./progress/runtime-summary.ts";
@@ -100,6 +101,8 @@ export interface Session {
   evidenceSnapshots?: { turnMessageId: string; snapshot: EvidenceSnapshot }[];
   /** The document that the user is reviewing outside a pending approval. */
   contentReview?: ApprovalRequest | null;
+  /** Set in the thread that a panel's order has begun. */
+  panelOrder?: PanelOrder;
   /** The video work that the thread is about. */
   videoCorvantaContext?: Record<string, unknown>;
   /** The generated pictures and videos whose prompts the thread revises. */

@@ -33,7 +33,11 @@ export function answerMediaRequests(door: RequestDoor, host: CorvantaBackendHost
     getPromptCorvantaVideoCreditStatus: host.getPromptCorvantaVideoCreditStatus,
     redeemPromptCorvantaVideoCode: host.redeemPromptCorvantaVideoCode,
   });
-  door.answer(panelImageMembers, { runFigmaImageGen: host.runFigmaImageGen, runSpriteAnimate: host.runSpriteAnimate });
+  door.answer(panelImageMembers, {
+    runFigmaImageGen: host.runFigmaImageGen,
+    runSpriteAnimate: host.runSpriteAnimate,
+    getPanelOrder: host.getPanelOrder,
+  });
   door.answer(mediaReferenceMembers, {
     materializePromptCorvantaLibraryReference: host.materializeLibraryReference,
     materializePromptCorvantaCharacterReference: host.materializeCharacterReference,

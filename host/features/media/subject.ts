@@ -6,6 +6,7 @@ import { LOCAL_VIDEO_PREFIX } from "../../../shared/system/schemes.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { Subject } from "../../subject.ts";
 import * as agentImages from "./agent-images/operations.ts";
+import { getPanelOrder } from "./agent-images/own-thread.ts";
 import * as credits from "./credits/operations.ts";
 import * as drafts from "./drafts/operations.ts";
 import * as files from "./files/operations.ts";
@@ -46,6 +47,7 @@ export interface MediaState {
 const operations = {
   ...{ ...revision, ...drafts, ...handoff, ...runRecords },
   ...{ ...agentImages, ...gameImages, ...sprites, ...credits, ...files },
+  getPanelOrder,
   getPromptLibraryOrigin,
 };
 

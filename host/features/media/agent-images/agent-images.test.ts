@@ -351,6 +351,20 @@ test("a paid picture of a panel is not reported as lost because the workbench ca
   emptyDisk();
 });
 
+test("a panel finds its last order while it runs, and after a restart", async () => {
+  const provider = Promise.withResolvers<void>();
+  const thread = await startDrawing({ ...picture, heldUntil: provider.promise });
+  const running = thread.host.runFigmaImageGen({ prompt: "A shop", size: "1536x1024" });
+  const found = () => thread.host.getPanelOrder("figma_image")!.session;
+  await eventually(() => expect(galleryItemsOf(found(), "image")).toMatchObject([{ status: "generating" }]));
+  provider.resolve();
+  const { session } = await running;
+  await thread.restart();
+  expect(found()).toMatchObject({ id: session.id, panelOrder: { size: "1536x1024" } });
+  expect(galleryItemsOf(found(), "image")).toEqual(galleryItemsOf(session, "image"));
+  expect(thread.host.getPanelOrder("sprite_animate")).toBeNull();
+});
+
 test("confirmed on a full disk, no picture is ordered, and each says why", async () => {
   const thread = await startDrawing(picture, picture);
   await thread.ask("Draw", drawing({ prompt: "Sun" }, { prompt: "Moon" }));

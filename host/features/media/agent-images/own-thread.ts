@@ -1,3 +1,4 @@
+import type { OrderingPanel, PanelOrder } from "../../../../shared/media/panel-images.ts";
 import type { Session } from "../../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { executionContext } from "../../../core/call-contexts.ts";
@@ -9,16 +10,17 @@ import { changeSession, currentResponse } from "../../../sessions/state/live-ses
 /** Runs a panel's order in a new thread, which is named after the wish. Afterwards the user is back where they were, unless they have moved on. */
 export async function runInOwnThread(
   host: CorvantaBackendHost,
-  route: "figma_image" | "sprite_animate",
+  order: Omit<PanelOrder, "orderedAt">,
   wish: string,
   run: (session: Session) => Promise<unknown>,
 ): Promise<SessionResponse> {
   const viewed = host.activeSessionId;
   const { id } = host.createSessionDraft();
-  changeSession(host, id, (session) => ({ title: resolveSessionTitle(session, wish) }));
+  const panelOrder = { ...order, orderedAt: Date.now() };
+  changeSession(host, id, (session) => ({ title: resolveSessionTitle(session, wish), panelOrder }));
   try {
     await executionContext.run(id, () => run(host.sessions.get(id)!));
-    host.observeSpecialRouteLifecycle(id, route, undefined);
+    host.observeSpecialRouteLifecycle(id, order.panel, undefined);
     const session = host.sessions.get(id);
     if (session) host.upsertRecentSession(session, nowIso());
     // The result tells of a full disk, and a failed save is tried again by itself.
@@ -27,4 +29,10 @@ export async function runInOwnThread(
   } finally {
     host.restorePluginFocus(viewed, id);
   }
+}
+
+/** The thread of the panel's last order. */
+export function getPanelOrder(host: CorvantaBackendHost, panel: OrderingPanel): SessionResponse | null {
+  const session = [...host.sessions.values()].findLast(({ panelOrder }) => panelOrder?.panel === panel);
+  return session ? host.composeResponse(session) : null;
 }

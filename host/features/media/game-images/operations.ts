@@ -13,7 +13,8 @@ const MAX_IMAGES = 8;
 export function runFigmaImageGen(host: CorvantaBackendHost, request: GameUiRequest): Promise<SessionResponse> {
   const wish = request.prompt.trim();
   const sourceImagePath = request.sourceImagePath?.trim();
-  return runInOwnThread(host, "figma_image", wish, (session) => {
+  const size = request.size || (sourceImagePath ? "1024x1024" : "1536x1024");
+  return runInOwnThread(host, { panel: "figma_image", size }, wish, (session) => {
     if (!wish) {
       const reason = "提示词为空，请输入要生成的界面/资产描述。";
       return host.finalizeCommandFailure(session, "figma-image-gen-empty", LABEL, "image_gen", reason);
@@ -24,7 +25,7 @@ export function runFigmaImageGen(host: CorvantaBackendHost, request: GameUiReque
     }
 
     const prompt = buildFigmaPrompt(wish, request.template, { mode: sourceImagePath ? "asset-transform" : "generate" });
-    const image = { prompt, size: request.size || (sourceImagePath ? "1024x1024" : "1536x1024"), filename: "" };
+    const image = { prompt, size, filename: "" };
     const count = Math.min(MAX_IMAGES, Math.floor(Number(request.count) || 1));
     if (sourceImagePath || count < 2) return runSingleImage(host, session, { ...image, sourceImagePath }, null);
 

@@ -20,7 +20,7 @@ import { buildSpritePrompt, SPRITE_PROMPT_VERSION } from "./sprite-prompt.ts";
 const ACTION_IDS = SPRITE_ACTIONS.map(({ id }) => id);
 
 export function runSpriteAnimate(host: CorvantaBackendHost, request: SpriteAnimateRequest): Promise<SessionResponse> {
-  return runInOwnThread(host, "sprite_animate", wishOf(host, request), (session) => {
+  return runInOwnThread(host, { panel: "sprite_animate" }, wishOf(host, request), (session) => {
     const refuse = (id: string, reason: string) =>
       host.finalizeCommandFailure(session, id, "Revuro Revazer", "sprite_animate", reason);
     const fault = validateFigmaSourceImagePath(request.sourceImagePath);

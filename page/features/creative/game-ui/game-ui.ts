@@ -15,7 +15,7 @@ import { type TextKey, t } from "./texts.ts";
 export type PanelView = "gallery" | "slicer" | "workbench";
 
 export type GameUiPage = Pick<PageServices, "pictureAddress" | "thumbnailAddress"> & {
-  api: FilesApi & Pick<CorvantaApi, "runFigmaImageGen" | "readImageDataUrl">;
+  api: FilesApi & Pick<CorvantaApi, "runFigmaImageGen" | "getPanelOrder" | "readImageDataUrl">;
 };
 
 type Values = Record<string, string | number>;

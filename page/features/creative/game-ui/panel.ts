@@ -13,6 +13,7 @@ import { boardView } from "./board/board-view.ts";
 import { GameUi, type GameUiPage } from "./game-ui.ts";
 import { controls } from "./generation/controls.ts";
 import { referenceDrop, renderGameUiGallery } from "./generation/gallery.ts";
+import { showLastOrder } from "./generation/generate.ts";
 import { selectReferenceFromFiles } from "./generation/reference.ts";
 import { t } from "./texts.ts";
 import "../creative.css";
@@ -37,6 +38,7 @@ export function mount(root: HTMLElement, page: Services): Panel {
   }
   // Boxes are drawn without the panel.
   root.addEventListener("click", report);
+  void showLastOrder(gameUi);
 
   function renderPanel(): void {
     report();

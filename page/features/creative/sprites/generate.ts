@@ -1,9 +1,10 @@
 import { SPRITE_ACTIONS } from "../../../../shared/media/panel-images.ts";
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import type { GalleryItem } from "../../../../shared/session/message-block.ts";
+import type { SessionResponse } from "../../../../shared/session/session-response.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { currentLanguage } from "../../../texts/texts.ts";
-import { executionFailure, extractGalleryItems, failedExecution } from "../pictures/run-results.ts";
+import { executionFailure, extractGalleryItems, failedExecution, whenOrderEnds } from "../pictures/run-results.ts";
 import type { Sprites } from "./sprites.ts";
 import { t } from "./texts.ts";
 
@@ -14,12 +15,26 @@ export async function runGenerate(sprites: Sprites): Promise<void> {
   if (!action) return sprites.fail("needAction");
   if (action === "custom" && customPrompt.trim() === "") return sprites.fail("needPrompt");
 
-  sprites.isGenerating = true;
   sprites.gallery = [{ id: "pending", path: "", label: actionLabel(action), status: "generating" }];
-  sprites.say("running", { count: 1 });
   const order = { sourceImagePath: source, sourceName, actions: [action], customPrompt, size: "1024x1024" };
+  await showOutcome(sprites, sprites.page.api.runSpriteAnimate(order), actionLabel(action));
+}
+
+/** The sheet is paid for, so a reload or a restart must not take it away. */
+export async function showLastOrder(sprites: Sprites): Promise<void> {
+  const { api } = sprites.page;
+  const order = await api.getPanelOrder("sprite_animate");
+  const gallery = order ? extractGalleryItems(order) : [];
+  if (!order || gallery.length === 0 || sprites.isGenerating) return;
+  sprites.gallery = gallery;
+  await showOutcome(sprites, whenOrderEnds(api, "sprite_animate", order), gallery[0]?.label ?? "");
+}
+
+async function showOutcome(sprites: Sprites, outcome: Promise<SessionResponse>, label: string): Promise<void> {
+  sprites.isGenerating = true;
+  sprites.say("running", { count: 1 });
   try {
-    const response = await sprites.page.api.runSpriteAnimate(order);
+    const response = await outcome;
     const items = extractGalleryItems(response);
     const failed = failedExecution(response);
     sprites.gallery = items;
@@ -28,7 +43,7 @@ export async function runGenerate(sprites: Sprites): Promise<void> {
       showFailure(sprites, executionFailure(failed, t("unknownReason")), failed.executionId, failed.label);
     else sprites.say("withoutPictures");
   } catch (error) {
-    showFailure(sprites, errorReason(error), "failed", actionLabel(action));
+    showFailure(sprites, errorReason(error), "failed", label);
   } finally {
     sprites.isGenerating = false;
     sprites.render();

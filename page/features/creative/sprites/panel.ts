@@ -7,6 +7,7 @@ import { studioLayout } from "../../prompt-studio/look/studio-layout.ts";
 import { filePicker } from "../pictures/drop-zone.ts";
 import { controls } from "./controls.ts";
 import { renderGallery } from "./gallery.ts";
+import { showLastOrder } from "./generate.ts";
 import { previewView, renderFrameMask } from "./preview-view.ts";
 import { Sprites, type SpritesPage } from "./sprites.ts";
 import { t } from "./texts.ts";
@@ -29,6 +30,7 @@ export function mount(root: HTMLElement, page: Services): Panel {
     const stage = html`<div class="sprite-column">${previewView(sprites, mask)} ${renderGallery(sprites)}</div>`;
     render([head(sprites, page), studioLayout({ step: "results", ...column, stage }), picker], root);
   }
+  void showLastOrder(sprites);
 
   return {
     show: () => requestAnimationFrame(() => sprites.showFrame()),

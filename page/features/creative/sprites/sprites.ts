@@ -12,7 +12,7 @@ import { createPlayback, drawEmptyPreview, drawPreviewFrame, type PreviewState }
 import { type TextKey, t } from "./texts.ts";
 
 export type SpritesPage = Pick<PageServices, "pictureAddress" | "thumbnailAddress"> & {
-  api: FilesApi & Pick<CorvantaApi, "runSpriteAnimate" | "readImageDataUrl">;
+  api: FilesApi & Pick<CorvantaApi, "runSpriteAnimate" | "getPanelOrder" | "readImageDataUrl">;
 };
 
 type Values = Record<string, string | number>;

@@ -8,7 +8,7 @@ import { readingPlace, studioPlace } from "../../prompt-studio/look/places.ts";
 import { studioLayout, studioSection } from "../../prompt-studio/look/studio-layout.ts";
 import { dropZone, filePicker } from "../pictures/drop-zone.ts";
 import { ALLOWED_TYPES, formatFileSize } from "./picture-rules.ts";
-import { runGenerate } from "./run.ts";
+import { resumeTask, runGenerate } from "./run.ts";
 import { t } from "./texts.ts";
 import { Voxelle, type VoxelleApi } from "./voxelle.ts";
 import "../creative.css";
@@ -20,6 +20,7 @@ export function mount(root: HTMLElement, page: Services): Panel {
   const voxelle = new Voxelle(page.api, renderPanel);
   const picker = filePicker("voxelle-file", ALLOWED_TYPES.join(), (files) => voxelle.handleFiles(files));
   const pick = () => picker.click();
+  void resumeTask(voxelle);
 
   function renderPanel(): void {
     const layout = studioLayout({

@@ -1,4 +1,5 @@
 import { errorReason } from "../../../../shared/text/error-message.ts";
+import { forgetTask, type KeptTask, keepTask, keptTask } from "./kept-task.ts";
 import { validateFile } from "./picture-rules.ts";
 import { startProcessingProgress } from "./progress.ts";
 import { openTaskService } from "./service/service-in-worker.ts";
@@ -19,6 +20,27 @@ export async function runGenerate(voxelle: Voxelle): Promise<void> {
   const { isAccepted, message } = validateFile(picture);
   if (!isAccepted) return voxelle.setStatus(message ?? "wrongType", undefined, false);
 
+  await run(voxelle, async (service, isCurrent) => {
+    voxelle.setProgress("upload");
+    const task = { id: await service.uploadImage(picture), fileName: modelNameFor(picture) };
+    if (!isCurrent()) return task;
+    keepTask(task);
+    voxelle.setProgress("execute");
+    await service.executeTask(task.id);
+    return task;
+  });
+}
+
+/** Goes on with the task that an earlier window has left. */
+export async function resumeTask(voxelle: Voxelle): Promise<void> {
+  const task = keptTask();
+  if (task) await run(voxelle, async () => task);
+}
+
+async function run(
+  voxelle: Voxelle,
+  begin: (service: TaskService, isCurrent: () => boolean) => Promise<KeptTask>,
+): Promise<void> {
   const token = ++voxelle.runToken;
   const isCurrent = () => token === voxelle.runToken;
   voxelle.abortController?.abort();
@@ -33,24 +55,20 @@ export async function runGenerate(voxelle: Voxelle): Promise<void> {
   try {
     await wait(CHECK_MS);
     if (!isCurrent()) return;
-    voxelle.setProgress("upload");
     const settings = await voxelle.api.getSplatService();
     if (!isCurrent()) return;
     if (!settings) throw new Error(t("noService"));
     const service = openTaskService(settings, abortController.signal);
-    const taskId = await service.uploadImage(picture);
-    if (!isCurrent()) return;
-    voxelle.setProgress("execute");
-    await service.executeTask(taskId);
+    const task = await begin(service, isCurrent);
     if (!isCurrent()) return;
     voxelle.stopProgressTimer = startProcessingProgress((progress) => voxelle.setProgress(progress));
-    await pollTask(service, taskId, isCurrent);
+    await pollTask(service, task.id, isCurrent);
     if (!isCurrent()) return;
     voxelle.stopProgressTimer();
     voxelle.setProgress("preview");
-    const model = await service.downloadPly(taskId);
+    const model = await service.downloadPly(task.id);
     if (!isCurrent()) return;
-    voxelle.showModel(model, modelNameFor(picture));
+    voxelle.showModel(model, task.fileName);
     voxelle.setProgress("complete");
   } catch (error) {
     if (!isCurrent()) return;
@@ -73,7 +91,10 @@ export async function pollTask(service: TaskService, taskId: string, isCurrent: 
     if (!isCurrent()) return;
     const { status, error } = await service.getTaskStatus(taskId);
     if (status === "completed") return;
-    if (status === "failed") throw new Error(error || "Task failed.");
+    if (status === "failed") {
+      forgetTask();
+      throw new Error(error || "Task failed.");
+    }
     await wait(POLL_INTERVAL_MS);
   }
   throw new Error(t("timedOut"));

@@ -2,6 +2,7 @@ import type { CorvantaApi } from "../../../../bridge/bridge-api.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import { damageIn } from "../../../controls/damaged-picture.ts";
 import { downloadBlob } from "../pictures/download.ts";
+import { forgetTask } from "./kept-task.ts";
 import { fileNameStem, validateFile } from "./picture-rules.ts";
 import { type PlySummary, parsePlyHeader } from "./ply-header.ts";
 import { type Progress, progressAt, type Stage } from "./progress.ts";
@@ -141,10 +142,12 @@ export class Voxelle {
       return;
     }
     downloadBlob(new Blob([this.model.bytes], { type: "application/octet-stream" }), this.model.fileName);
+    forgetTask();
     this.setStatus("downloadStarted");
   }
 
   resetPanel(): void {
+    forgetTask();
     this.runToken++;
     this.abortController?.abort();
     this.abortController = undefined;

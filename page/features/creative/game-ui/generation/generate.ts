@@ -1,6 +1,8 @@
 import type { GameUiRequest } from "../../../../../shared/media/panel-images.ts";
 import type { GalleryItem } from "../../../../../shared/session/message-block.ts";
+import type { SessionResponse } from "../../../../../shared/session/session-response.ts";
 import { errorReason } from "../../../../../shared/text/error-message.ts";
+import { extractGalleryItems, whenOrderEnds } from "../../pictures/run-results.ts";
 import type { GameUi } from "../game-ui.ts";
 import { deriveGameUiGenerationResult } from "./generation-result.ts";
 
@@ -18,14 +20,29 @@ export async function runGameUiGenerate(gameUi: GameUi): Promise<void> {
   const request = readGameUiRequest(gameUi);
   if (request.prompt.trim() === "") return gameUi.fail("promptMissing");
   if (gameUi.form.mode === "edit" && !request.sourceImagePath) return gameUi.fail("referenceMissing");
-  gameUi.isGenerating = true;
   gameUi.orderedAt = Date.now();
   gameUi.orderedSize = gameUi.form.size;
   gameUi.gallery = pendingGalleryItems(request);
   gameUi.setPanelView("gallery");
+  await showOutcome(gameUi, gameUi.page.api.runFigmaImageGen(request));
+}
+
+/** The pictures are paid for, so a reload or a restart must not take them away. */
+export async function showLastOrder(gameUi: GameUi): Promise<void> {
+  const { api } = gameUi.page;
+  const order = await api.getPanelOrder("figma_image");
+  const gallery = order ? extractGalleryItems(order) : [];
+  if (!order || gallery.length === 0 || gameUi.isGenerating) return;
+  const { size = gameUi.orderedSize, orderedAt = 0 } = order.session.panelOrder ?? {};
+  Object.assign(gameUi, { gallery, orderedAt, orderedSize: size });
+  await showOutcome(gameUi, whenOrderEnds(api, "figma_image", order));
+}
+
+async function showOutcome(gameUi: GameUi, outcome: Promise<SessionResponse>): Promise<void> {
+  gameUi.isGenerating = true;
   gameUi.say("running");
   try {
-    const result = deriveGameUiGenerationResult(await gameUi.page.api.runFigmaImageGen(request));
+    const result = deriveGameUiGenerationResult(await outcome);
     gameUi.gallery = result.items;
     gameUi.tell(() => result.text, result.kind === "failure");
   } catch (error) {

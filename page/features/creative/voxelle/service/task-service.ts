@@ -29,7 +29,12 @@ export function createTaskService({ apiBaseUrl, outputDir, modelPath }: SplatSer
       const headers = { "Content-Type": "application/json" };
       await parseJsonResponse(await fetch(`${taskPath(taskId)}/execute`, { method: "POST", headers, body }));
     },
-    getTaskStatus: async (taskId) => parseJsonResponse(await fetch(taskPath(taskId))),
+    async getTaskStatus(taskId) {
+      const response = await fetch(taskPath(taskId));
+      // It keeps no model for ever.
+      if (response.status === 404) return { status: "failed", error: await parseErrorMessage(response) };
+      return parseJsonResponse(response);
+    },
     async downloadPly(taskId) {
       const response = await fetch(`${taskPath(taskId)}/download`);
       if (!response.ok) throw new Error(await parseErrorMessage(response));
