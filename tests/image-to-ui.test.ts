@@ -223,9 +223,16 @@ test("a picture that is paid for while the window reloads is there afterwards, b
   expect((await readProject()).id).toBe(id);
 });
 
-test("after a kill the projects are there, and the job that ran is told once", async () => {
+test("after a kill the projects and the screenshot of the unfinished one are there, and the job is told once", async () => {
   await button("新建项目").click();
-  await button("描述").click();
+  await button("截图").click();
+  const screenshot = {
+    name: "menu.png",
+    mimeType: "image/png",
+    buffer: await drawPicture("A menu", { width: 64, height: 64 }, "1"),
+  };
+  await page.locator("#image-to-ui-plugin-panel input[type=file]").setInputFiles(screenshot);
+  await page.getByText("参考素材已就绪。").waitFor();
   await typeInto(page, page.getByRole("textbox", { name: "项目要求" }), "Never finished");
   await button("生成界面").click();
   await button("开始生成").waitFor();
@@ -235,6 +242,7 @@ test("after a kill the projects are there, and the job that ran is told once", a
   await workbenchOpens(page);
   await openApp(page, /Tessarin/);
   await page.getByText("上次生成已中断，已有版本仍保留。未自动重试。").waitFor();
+  await page.getByRole("img", { name: "menu.png" }).waitFor();
   await expect.poll(() => page.locator("[data-image-to-ui-document]").count()).toBe(3);
   await page.locator("[data-image-to-ui-document]", { hasText: "Morning Mist Coffee" }).click();
   await expect.poll(() => versions().count()).toBe(3);

@@ -34,6 +34,7 @@ export const IMAGE_TO_UI_CHANNELS = {
   saveRevision: "plugin:image-to-ui:save-revision",
   exportHtml: "plugin:image-to-ui:export-html",
   uploadInputs: "plugin:image-to-ui:upload-inputs",
+  readInputs: "plugin:image-to-ui:read-inputs",
   configureConnection: "plugin:image-to-ui:configure-connection",
   generate: "plugin:image-to-ui:generate",
   generationStatus: "plugin:image-to-ui:generation-status",
@@ -103,6 +104,8 @@ export const imageToUiRequests = {
   exportHtml: operation<Revision, { path: string } | null>("exportHtml"),
   /** Takes the place of what was uploaded before. */
   uploadInputs: operation<[request: { files: ImageToUiUpload[] }], ImageToUiInput[]>("uploadInputs"),
+  /** Uploaded pictures, for a form that is filled in again. */
+  readInputs: operation<[request: { inputIds: string[] }], { input: ImageToUiInput; data: string }[]>("readInputs"),
   configureConnection: operation<[], ImageToUiCapabilities | null>("configureConnection"),
   generate: operation<[request: ImageToUiGenerateRequest], ImageToUiDocument>("generate"),
   /** Without an id, of the job that runs or else ran last. */

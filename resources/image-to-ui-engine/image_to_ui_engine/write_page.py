@@ -5,6 +5,7 @@ import re
 import time
 
 from .gateway import Model
+from .kept import Kept
 from .look import look_at, marked_part
 from .messages import JobError
 from .page import (
@@ -22,6 +23,7 @@ from .stacks import prompt, stack_prompt
 
 WHOLE_PAGE = "\n\nAnswer with the whole page, from `<!doctype html>` to `</html>`, and nothing else."
 MARKED = "\n\nThe first picture shows the page as it is, with a magenta frame around the marked part."
+WRITTEN = "written.json"
 MOST_REPAIRS = 2
 # The host gives a job a quarter of an hour. A slow model has to be through with its repairs by then.
 REPAIRS_END_AFTER = 12 * 60
@@ -40,8 +42,11 @@ class PageWriter:
 
     def write(self, on_text):
         """The finished page, with all its pictures but those that the host puts in."""
-        html = self._change(on_text) if self._earlier else self._create(on_text)
-        return self._kept.put_back(self._mend(self._settled(html)))
+        html = self._settled(self._change(on_text) if self._earlier else self._create(on_text))
+        # It is paid for. The host takes it as it is if the job ends before its review does.
+        unused = [picture for picture in self._pictures if not uses(html, picture["path"])]
+        Kept(self._request["workspace"]).write(WRITTEN, self._kept.put_back(with_left_over(html, unused)))
+        return self._kept.put_back(self._mend(html))
 
     def _create(self, on_text):
         question = f"{stack_prompt(self._request)}\n\n{self._brief('The page')}"

@@ -60,6 +60,7 @@ export function createImageToUiHandlers(options: ImageToUiHandlerOptions): Image
       guard(() => workspace.store.saveRevision(requireTexts(request, ["documentId", "parentRevisionId", "html"]))),
     exportHtml: (request) => guard(() => exportHtml(workspace, request)),
     uploadInputs: (request) => whenIdle(() => uploadInputs(workspace, request)),
+    readInputs: (request) => guard(() => readInputs(workspace, request)),
     configureConnection: () => whenIdle(() => configureConnection(options)),
     generate: (request) => whenIdle(() => generate(workspace, request)),
     generationStatus: (request) => guard(() => readStatus(workspace, request)),
@@ -154,6 +155,13 @@ function uploadInputs(workspace: ImageToUiWorkspace, request: { files: ImageToUi
   const inputs = workspace.inputs.upload(files, workspace.retainedInputIds());
   workspace.setLatestInputs(inputs.map(({ id }) => id));
   return inputs;
+}
+
+function readInputs(workspace: ImageToUiWorkspace, request: { inputIds: string[] }) {
+  const { inputIds } = requireRecord(request) as typeof request;
+  const inputs = inputIds.map((id) => workspace.inputs.read(id));
+  workspace.setLatestInputs(inputIds);
+  return inputs.map(({ input, bytes }) => ({ input, data: bytes.toString("base64") }));
 }
 
 /** There is nothing to configure any more: the account of the workbench serves. */

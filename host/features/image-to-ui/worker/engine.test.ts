@@ -191,6 +191,23 @@ test("a long answer outlives a continuation that breaks off early, and is finish
   expect(await run(gateway, { keptFolder })).toBe(start + end);
 });
 
+test("a page that is cancelled while it is reviewed is kept as it was written", async () => {
+  const gateway = await openGateway();
+  const { promise: forever } = Promise.withResolvers<void>();
+  const written = "<!doctype html><html><head></head><body>Potions</body></html>";
+  gateway.scriptReplies({ text: written }, { text: "Never", heldUntil: forever });
+  const data = (await picture(390, 844, "teal")).toString("base64");
+  const controller = new AbortController();
+  const running = run(
+    gateway,
+    { route: "openai-chat-vision" },
+    { signal: controller.signal, capturePreview: async () => [{ width: 390, height: 844, data }] },
+  );
+  await eventually(() => expect(gateway.modelRequests).toHaveLength(2));
+  controller.abort();
+  expect(await running).toBe(written);
+});
+
 test("an edit whose lines occur twice changes neither place", async () => {
   const gateway = await openGateway();
   const pageOf = (...prices: number[]) =>

@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import { LIBRARY_FILES, type LibraryFile } from "../../../../shared/image-to-ui/library-files.ts";
 import { IMAGE_TO_UI_STACKS, type ImageToUiStack } from "../../../../shared/image-to-ui/stacks.ts";
 import { isText } from "../../../../shared/rules.ts";
@@ -5,6 +7,7 @@ import { textStart } from "../../../core/cut-text.ts";
 import { settlesWithin } from "../../../core/settles-within.ts";
 import { withoutKey } from "../../../providers/provider-errors.ts";
 import type { WorkerRun } from "../models/run-job.ts";
+import { checkImageToUiPath } from "../projects/path-guard.ts";
 import { CLOSE_GRACE_MS, WORKER_LIMITS } from "./limits.ts";
 import type { ImageToUiWorkerEvent } from "./parse-event.ts";
 import { type ImageToUiExecutor, type ImageToUiProcess, INCOMPLETE, SupervisorError } from "./process.ts";
@@ -110,6 +113,8 @@ export async function runImageToUiPython(options: WorkerRun & { executor?: Image
     return proposal ? JSON.stringify(proposal) : html;
   } catch (error) {
     diagnose({ phase: "worker_failure", stdoutBytes, stderrBytes });
+    const written = await readWrittenPage(workspace);
+    if (written) return written;
     if (error instanceof SupervisorError) throw error;
     throw new SupervisorError("generation_failed", INCOMPLETE, { cause: error });
   } finally {
@@ -117,6 +122,18 @@ export async function runImageToUiPython(options: WorkerRun & { executor?: Image
     signal.removeEventListener("abort", endLifetime);
     // Whoever gets the outcome removes the workspace, in which nothing may be written any more.
     await settlesWithin(requests.settled(), CLOSE_GRACE_MS);
+  }
+}
+
+/** The page as it was before its review, which costs a second call. None if the job ended earlier. */
+async function readWrittenPage(workspace: string): Promise<string | undefined> {
+  const path = join(workspace, "written.json");
+  try {
+    checkImageToUiPath(workspace, path);
+    const html: unknown = JSON.parse(await readFile(path, "utf8"));
+    return isText(html) ? html : undefined;
+  } catch {
+    return undefined;
   }
 }
 

@@ -167,15 +167,14 @@ async function showChangedProject(workbench: Workbench, isWanted: () => boolean)
 
 async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isWanted: () => boolean): Promise<void> {
   const { phase, documentId } = status;
-  if (phase !== "succeeded") {
+  if (!documentId) {
     if (isLetGo()) return;
     await showChangedProject(workbench, isWanted);
     refillForm(workbench);
+    if (phase === "interrupted") return workbench.say(t("interrupted"), "error");
+    if (phase === "failed") return workbench.say(jobFailureText(status), "error");
+    return workbench.say(t("cancelled"));
   }
-  if (phase === "interrupted") return workbench.say(t("interrupted"), "error");
-  if (phase === "failed") return workbench.say(jobFailureText(status), "error");
-  if (phase === "cancelled") return workbench.say(t("cancelled"));
-  if (phase !== "succeeded" || !documentId) return;
   const read = await workbench.ask(() => workbench.api.read({ documentId }), "resultUnavailable", isWanted);
   if (!read || !isWanted()) return;
   if (isOrdered(workbench)) workbench.requirement = "";
@@ -184,5 +183,6 @@ async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isW
   tellViewed(read.value, status.jobId);
   if (isPartialSuccess(status)) return offerMissingPage(workbench, status);
   forgetOrder();
-  workbench.say(t("restored"), "success");
+  if (phase === "cancelled") workbench.say(t("cancelledWithResult"));
+  else workbench.say(t("restored"), "success");
 }

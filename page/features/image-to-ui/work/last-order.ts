@@ -8,11 +8,11 @@ import type { Workbench } from "./workbench.ts";
 
 const KEY = "corvanta.image-to-ui-order";
 
-type LastOrder = Omit<ImageToUiGenerateRequest, "jobId" | "inputIds" | "selection">;
+type LastOrder = Omit<ImageToUiGenerateRequest, "jobId" | "selection">;
 
 export function keepOrder(order: LastOrder): void {
-  const { prompt, stack, inputMode, variantCount, assetBudget, documentId, parentRevisionId } = order;
-  writeStoredJson(KEY, { prompt, stack, inputMode, variantCount, assetBudget, documentId, parentRevisionId });
+  const { prompt, stack, inputMode, inputIds, variantCount, assetBudget, documentId, parentRevisionId } = order;
+  writeStoredJson(KEY, { prompt, stack, inputMode, inputIds, variantCount, assetBudget, documentId, parentRevisionId });
 }
 
 export const forgetOrder = (): unknown => writeStoredJson(KEY, null);
@@ -44,10 +44,19 @@ export function refillForm(workbench: Workbench): void {
   const order = readOrder();
   const isOther = workbench.requirement.trim() && !isOrdered(workbench);
   if (!order || isOther || order.documentId !== workbench.document?.id) return;
-  const { prompt, stack, inputMode, variantCount = 1, assetBudget = 0, documentId } = order;
+  const { prompt, stack, inputMode, inputIds, variantCount = 1, assetBudget = 0, documentId } = order;
   if (!documentId) Object.assign(workbench, { stack, mode: inputMode });
   Object.assign(workbench, { variantCount, assetBudget });
   workbench.requirement = prompt;
+  if (inputIds?.length) void refillInputs(workbench, inputIds);
+}
+
+async function refillInputs(workbench: Workbench, inputIds: string[]): Promise<void> {
+  const read = await workbench.api.readInputs({ inputIds }).catch(() => undefined);
+  if (!read?.ok || workbench.inputs.length > 0 || workbench.isUploading || workbench.isRefinable) return;
+  workbench.inputs = read.value.map(({ input }) => input);
+  workbench.pictures = read.value.map(({ input, data }) => `data:${input.mimeType};base64,${data}`);
+  workbench.changed();
 }
 
 function readOrder(): LastOrder | undefined {
