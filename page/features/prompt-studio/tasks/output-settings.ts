@@ -9,11 +9,14 @@ import {
   promptCorvantaImage25Pixels,
 } from "../../../../shared/media/image-sizes.ts";
 import type { SelectOption } from "../../../controls/choice.ts";
+import { readStoredValue, writeStoredValue } from "../../../controls/stored-value.ts";
 import { costNote } from "../billing/quote.ts";
 import { generateAction, supportsRatio } from "../generation/generate-button.ts";
 import { getSelectedPromptCorvantaTask, type ImageStudio, updateCreator, updateTask } from "../studio/image-studio.ts";
 import { type ImageTask, isPromptCorvantaTaskEditable, promptCorvantaTaskUsesVelmoraBilling } from "./image-task.ts";
 import { t } from "./texts.ts";
+
+const RESOLUTION_KEY = "corvanta.image-resolution";
 
 /** The others lie under "more". */
 export const COMMON_RATIOS = IMAGE_ASPECT_RATIOS.slice(0, 7);
@@ -52,14 +55,22 @@ export function chooseRatio(studio: ImageStudio, aspectRatio: string): void {
 export function chooseModel(studio: ImageStudio, model: string): void {
   const { imageBilling } = studio.options;
   if (!offeredModels(studio).some(({ value }) => value === model)) return;
-  changeSettings(studio, ({ resolution = "4K" }) => ({
+  changeSettings(studio, ({ resolution = lastResolution() }) => ({
     model,
     ...(imageBilling && { ...gatewayBilling, resolution }),
   }));
 }
 
 export function chooseResolution(studio: ImageStudio, resolution: string): void {
-  if (isImageResolution(resolution)) changeSettings(studio, () => ({ resolution }));
+  if (!isImageResolution(resolution)) return;
+  writeStoredValue(RESOLUTION_KEY, resolution);
+  changeSettings(studio, () => ({ resolution }));
+}
+
+/** For a new picture: another one than the user chose last may cost several times as much. */
+function lastResolution(): ImageResolution {
+  const resolution = readStoredValue(RESOLUTION_KEY);
+  return isImageResolution(resolution) ? resolution : "4K";
 }
 
 /** The gateway has no automatic model, so whatever can still be ordered gets the first one that the account may use. */
@@ -69,7 +80,7 @@ export function applyPreferredModel(studio: ImageStudio): void {
   const lacksModel = (task: ImageTask) => task.model === "auto" && isPromptCorvantaTaskEditable(task);
   if (!preferred || !tasks.some(lacksModel)) return;
   const updated = tasks.map((task) => {
-    const { resolution = "4K" } = task;
+    const { resolution = lastResolution() } = task;
     return lacksModel(task) ? { ...task, model: preferred, resolution, ...gatewayBilling } : task;
   });
   updateCreator(studio, {
