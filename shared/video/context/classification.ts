@@ -44,7 +44,16 @@ export const AttachmentRoleSuggestion = z.strictObject({
 });
 export type AttachmentRoleSuggestion = z.infer<typeof AttachmentRoleSuggestion>;
 
+/** What a clip shall say from now on, as the user's present wish has it. */
+export const WishedTexts = z.strictObject({
+  title: boundedText(LIMITS.item).optional(),
+  subtitle: boundedText(LIMITS.item).optional(),
+});
+export type WishedTexts = z.infer<typeof WishedTexts>;
+
 export interface VideoCorvantaContextClassification extends AdviceOrigin {
   candidates: ClassificationCandidate[];
   attachmentRoleSuggestions: AttachmentRoleSuggestion[];
+  /** Absent if the model said nothing about them. */
+  texts?: WishedTexts | undefined;
 }

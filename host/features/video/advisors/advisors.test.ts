@@ -29,16 +29,18 @@ const candidate = (text: string, sources: number[], changes: object = {}) => ({
 
 test("the classifier sees aliases only, and its answer comes back with the real ids", async () => {
   const candidates = [candidate("ＢACKGROUND  music", [3]), candidate("add a title", [4, 5], { category: "decision" })];
-  const { model, asked } = await answering({ candidates });
+  const { model, asked } = await answering({ candidates, texts: { title: "Background music" } });
   expect(await classifyVideoCorvantaContext(collection, model)).toMatchObject({
     fallbackReason: null,
     candidates: [{ sourceIds: ["m0"] }, { sourceIds: ["m1", "m2"] }],
+    texts: { title: "Background music" },
   });
   expect(asked()).not.toMatch(/\bm0\b|thread-1|picker-team/);
 });
 
 test.each<[string, object]>([
   ["words that nobody said", { candidates: [candidate("rock", [3])] }],
+  ["a title that nobody said", { candidates: [], texts: { title: "Jazz" } }],
   ["only the assistant's words", { candidates: [candidate("add a title", [4])] }],
   ["a record that wasn't supplied", { candidates: [candidate("music", [3, 99])] }],
   ["an unconfirmed decision", { candidates: [candidate("More", [6, 7], { category: "decision" })] }],

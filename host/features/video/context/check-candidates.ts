@@ -5,6 +5,7 @@ import {
   AttachmentRoleSuggestion,
   ClassificationCandidate,
   type VideoCorvantaSourceRecord,
+  WishedTexts,
 } from "../../../../shared/video/context/classification.ts";
 import type { ConfirmationPair } from "../../../../shared/video/context/envelope.ts";
 
@@ -19,6 +20,7 @@ export interface ClassificationInput {
 const ModelOutput = z.strictObject({
   candidates: z.array(ClassificationCandidate),
   attachmentRoleSuggestions: z.array(AttachmentRoleSuggestion).default([]),
+  texts: WishedTexts.optional(),
 });
 type ModelOutput = z.infer<typeof ModelOutput>;
 
@@ -29,17 +31,23 @@ export function parseOutput(value: unknown, input: ClassificationInput): ModelOu
       (candidate, index, all) =>
         isGrounded(candidate, input) && !all.slice(0, index).some((earlier) => clashes(earlier, candidate)),
     ) &&
-    output.attachmentRoleSuggestions.every(({ attachmentId }) => input.suggestedAttachmentIds.includes(attachmentId));
+    output.attachmentRoleSuggestions.every(({ attachmentId }) => input.suggestedAttachmentIds.includes(attachmentId)) &&
+    Object.values(output.texts ?? {}).every((text) =>
+      input.records.some((record) => record.role === "user" && quotes(record, text)),
+    );
   if (!output || !isValid) throw new Error("invalid");
   return output;
 }
 
 const comparisonForm = (text: string): string => oneLine(text.normalize("NFKC").toLowerCase());
 
+const quotes = ({ text }: VideoCorvantaSourceRecord, quotation: string): boolean =>
+  comparisonForm(text).includes(comparisonForm(quotation));
+
 function isGrounded(candidate: ClassificationCandidate, { records, confirmedPairs }: ClassificationInput): boolean {
   const cited = candidate.sourceIds.flatMap((id) => records.find((record) => record.id === id) ?? []);
   if (cited.length < candidate.sourceIds.length || !cited.some(({ role }) => role === "user")) return false;
-  if (!cited.some(({ text }) => comparisonForm(text).includes(comparisonForm(candidate.text)))) return false;
+  if (!cited.some((record) => quotes(record, candidate.text))) return false;
   if (candidate.category !== "decision") return true;
 
   const [proposal, reply] = cited;

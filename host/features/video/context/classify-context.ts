@@ -15,6 +15,7 @@ const answerRules = [
   'category is "preference", "constraint" or "exclusion". confidence is "explicit", "high", "medium" or "low". scope is "recommendation" for what bears on the choice of a style, else "generation".',
   'text is a short verbatim quotation of a cited record whose role is "user". Give at most five candidates, one per record, and none that repeats or contradicts another. An empty list is fine.',
   `Only for attachment records whose authority is "session_summary" and that no user record names, you may add "attachmentRoleSuggestions":[{"attachmentId":"attachment-1","role":"logo","confidence":"low"}], with a role out of ${VIDEO_CORVANTA_ATTACHMENT_ROLES.join(", ")}.`,
+  'Also add "texts":{"title":"...","subtitle":"..."}: what the user\'s newest wish, in whatever language, says that the title or the subtitle of the clip shall read, word for word. Leave out what it doesn\'t give; {} is fine.',
 ].join("\n");
 
 /** Lets the model read further wishes out of the chat. It sees aliases, never a real id. */
@@ -22,14 +23,15 @@ export async function classifyVideoCorvantaContext(
   request: unknown,
   model: AdvisorModel,
 ): Promise<VideoCorvantaContextClassification> {
-  const nothing = { candidates: [], attachmentRoleSuggestions: [] };
+  const nothing = { candidates: [], attachmentRoleSuggestions: [], texts: undefined };
   const collection = parseCollection(request);
   if (!collection) return { ...nothing, ...withoutModel("invalid_request") };
 
   const { input, sources, materials } = aliasClassificationInput(collection);
   function validate(value: unknown) {
-    const { candidates, attachmentRoleSuggestions } = parseOutput(value, input);
+    const { candidates, attachmentRoleSuggestions, texts } = parseOutput(value, input);
     return {
+      texts,
       candidates: candidates.map((candidate) => ({ ...candidate, sourceIds: candidate.sourceIds.map(sources.idOf) })),
       attachmentRoleSuggestions: attachmentRoleSuggestions.map((suggestion) => ({
         ...suggestion,

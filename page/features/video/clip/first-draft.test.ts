@@ -71,4 +71,6 @@ test.each<[wish: string, title: string, subtitle: string]>([
   const envelope = envelopeOf("为「木禾咖啡」做一个片头，口号是“一口入秋”");
   const last = freezeClipCustomizationSpec(firstDraft(key, schema, envelope), schema);
   expect(textsOf(firstDraft(key, schema, envelopeOf(wish), last, wish).fields)).toEqual([title, subtitle]);
+  const read = firstDraft(key, schema, envelopeOf(wish), last, wish, { title: "Winterfest" });
+  expect(textsOf(read.fields)).toEqual(["Winterfest", "一口入秋"]);
 });

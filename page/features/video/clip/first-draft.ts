@@ -4,9 +4,10 @@ import type {
   ClipCustomizationIssueCode,
   ClipCustomizationSpec,
 } from "../../../../shared/video/clip-customization/spec.ts";
+import type { WishedTexts } from "../../../../shared/video/context/classification.ts";
 import { isBound, type VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import { type ClipCustomizationDraft, createClipCustomizationDraft, replaceField } from "./draft.ts";
-import { withFirstValues, withWishedTexts } from "./first-values.ts";
+import { textsIn, withFirstValues, withWishedTexts } from "./first-values.ts";
 import { updateClipCustomizationField } from "./update-field.ts";
 
 const contentIssues: ReadonlySet<ClipCustomizationIssueCode> = new Set([
@@ -18,7 +19,7 @@ const contentIssues: ReadonlySet<ClipCustomizationIssueCode> = new Set([
 
 /**
  * The content with which the user begins: what the context says, or that of the thread's last video in this style, with
- * the changes that `wish` asks for.
+ * the changes that `wish` asks for: `wishedTexts` if the model has said which.
  */
 export function firstDraft(
   styleKey: string,
@@ -26,13 +27,14 @@ export function firstDraft(
   envelope: VideoCorvantaContextEnvelope | undefined,
   last?: ClipCustomizationSpec,
   wish = "",
+  wishedTexts?: WishedTexts,
 ): ClipCustomizationDraft {
   const materials = (envelope?.attachments ?? []).filter(isBound);
   const fresh = createClipCustomizationDraft(styleKey, schema);
   if (last?.styleKey === styleKey) {
     const held = new Set(materials.map(({ attachmentId }) => attachmentId));
     const fields = last.fields.map((field) => [field.fieldId, withHeldPictures(field, held)] as const);
-    return withWishedTexts(withFittingFields(fresh, schema, new Map(fields)), schema, wish);
+    return withWishedTexts(withFittingFields(fresh, schema, new Map(fields)), schema, wishedTexts ?? textsIn(wish));
   }
   const logo = materials.find(({ role }) => role === "logo");
   const withLogo = schema.fields.reduce(

@@ -1,5 +1,6 @@
 // The first texts of a clip: what the chat, the wish and the logo's file name already say.
 import type { ClipCustomizationSchema } from "../../../../shared/video/clip-customization/schema.ts";
+import type { WishedTexts } from "../../../../shared/video/context/classification.ts";
 import { isBound, itemsOf, type VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import { withoutMentions } from "../hand-off/mentioned-files.ts";
 import type { ClipCustomizationDraft } from "./draft.ts";
@@ -103,22 +104,25 @@ const changes = {
   subtitle: [quotedAfter(SLOGAN), rule(SLOGAN, BECOMES, unquoted(40))],
 };
 
-/** Changes a clip that is there already in the texts that the wish names, and in no other. */
+/** The texts that the wish changes in a clip that is there already, as far as these phrases tell. */
+export function textsIn(wish: string): WishedTexts {
+  const findIn = (text: string, rules: RegExp[]) => rules.flatMap((one) => [...text.matchAll(one)])[0];
+  // The subtitle first, whose name also holds that of the title.
+  const subtitle = findIn(wish, changes.subtitle);
+  const title = findIn(subtitle ? wish.replace(subtitle[0], "") : wish, changes.title);
+  return { title: title?.groups?.name?.trim(), subtitle: subtitle?.groups?.name?.trim() };
+}
+
 export function withWishedTexts(
   draft: ClipCustomizationDraft,
   schema: ClipCustomizationSchema,
-  wish: string,
+  texts: WishedTexts,
 ): ClipCustomizationDraft {
-  let changed = draft;
-  let rest = wish;
-  // The subtitle first, whose name also holds that of the title.
-  for (const fieldId of ["subtitle", "title"] as const) {
-    const found = changes[fieldId].flatMap((one) => [...rest.matchAll(one)])[0];
-    if (!found || !schema.fields.some((field) => field.fieldId === fieldId && field.kind === "text")) continue;
-    changed = updateClipCustomizationField(changed, schema, fieldId, found.groups!.name!.trim());
-    rest = rest.replace(found[0], "");
-  }
-  return changed;
+  return (["title", "subtitle"] as const).reduce((changed, fieldId) => {
+    const text = texts[fieldId];
+    const hasPlace = schema.fields.some((field) => field.fieldId === fieldId && field.kind === "text");
+    return text && hasPlace ? updateClipCustomizationField(changed, schema, fieldId, text) : changed;
+  }, draft);
 }
 
 const isChinese = (text: string): boolean => /\p{Script=Han}/u.test(text);

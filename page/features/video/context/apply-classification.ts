@@ -2,6 +2,7 @@ import type {
   VideoCorvantaContextClassification as Classification,
   ClassificationCandidate,
   VideoCorvantaContextCollection as Collection,
+  WishedTexts,
 } from "../../../../shared/video/context/classification.ts";
 import { type VideoCorvantaContextEnvelope as Envelope, LIMITS } from "../../../../shared/video/context/envelope.ts";
 import { appendItem, categoryKey, itemId, otherReading, provenance, text } from "./envelope.ts";
@@ -50,12 +51,13 @@ function addCandidate(envelope: Envelope, candidate: ClassificationCandidate, us
 export async function resolveVideoCorvantaTaskClassification(
   collection: Collection,
   classify: (collection: Collection) => Promise<Classification>,
-): Promise<{ collection: Collection; contextFallback: boolean }> {
+): Promise<{ collection: Collection; contextFallback: boolean; wishedTexts?: WishedTexts | undefined }> {
   try {
     const answer = await classify(collection);
     return {
       collection: applyVideoCorvantaClassification(collection, answer),
       contextFallback: answer.fallbackReason !== null,
+      wishedTexts: answer.texts,
     };
   } catch {
     // The workbench shows its fallback note.

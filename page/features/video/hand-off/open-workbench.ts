@@ -52,13 +52,14 @@ export async function openVideoReelmarkForTask(
     lastClip,
     resumes: wishIn(focus).trim() === "",
   });
-  const { collection, contextFallback } = await resolveVideoCorvantaTaskClassification(collected, (request) =>
-    road.page.api.videoCorvantaClassifyContext(request),
+  const { collection, contextFallback, wishedTexts } = await resolveVideoCorvantaTaskClassification(
+    collected,
+    (request) => road.page.api.videoCorvantaClassifyContext(request),
   );
   if (road.opening !== opening) return;
   const envelope = withPicturesOf(lastClip, collection.envelope);
   adopt(opening, { ...collection, envelope });
-  road.workbench.updateContext({ context: envelope, contextFallback, contextLoading: false });
+  road.workbench.updateContext({ context: envelope, contextFallback, contextLoading: false, wishedTexts });
 }
 
 const lastClipOf = ({ page }: VideoRoad, { id }: Session): Promise<ClipCustomizationSpec | undefined> =>

@@ -5,6 +5,7 @@ import type {
 } from "../../../../shared/video/advice.ts";
 import type { PictureRole } from "../../../../shared/video/attachment-roles.ts";
 import type { ClipCustomizationSpec } from "../../../../shared/video/clip-customization/spec.ts";
+import type { WishedTexts } from "../../../../shared/video/context/classification.ts";
 import type { VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import type { VideoReelmarkProviderStatus } from "../clip/gates.ts";
 import type { VideoReelmarkRefreshResult } from "../context/conflicts.ts";
@@ -30,6 +31,8 @@ export interface VideoReelmarkContextUpdate {
   context?: VideoCorvantaContextEnvelope | undefined;
   contextFallback?: boolean;
   contextLoading?: boolean;
+  /** The model's reading of the wish with which the workbench was opened. */
+  wishedTexts?: WishedTexts | undefined;
 }
 
 export interface VideoReelmarkPanelOpenOptions extends VideoReelmarkContextUpdate {

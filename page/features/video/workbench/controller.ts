@@ -173,13 +173,14 @@ export function createVideoReelmarkPanelController(
       draw();
     },
 
-    updateContext({ context, contextFallback, contextLoading = false }) {
+    updateContext({ context, contextFallback, contextLoading = false, wishedTexts }) {
       const { state } = workbench;
       const hasLoaded = state.contextLoading && !contextLoading;
       const previousObjective = state.contextEnvelope?.objective?.value ?? "";
       state.contextEnvelope = structuredClone(context) ?? state.contextEnvelope;
       state.contextFallback = contextFallback ?? state.contextFallback;
       state.contextLoading = contextLoading;
+      state.wishedTexts = wishedTexts ?? state.wishedTexts;
       const objective = state.contextEnvelope?.objective;
       if (objective && (!state.intent.trim() || state.intent === previousObjective)) state.intent = objective.value;
       checkReconfirmation(state);

@@ -2,6 +2,7 @@ import type {
   ClipCustomizationField,
   ClipCustomizationSpec,
 } from "../../../../shared/video/clip-customization/spec.ts";
+import type { WishedTexts } from "../../../../shared/video/context/classification.ts";
 import type { VideoCorvantaContextEnvelope } from "../../../../shared/video/context/envelope.ts";
 import type { ClipCustomizationDraft } from "../clip/draft.ts";
 import type { VideoCorvantaMergeResult } from "../context/conflicts.ts";
@@ -36,6 +37,7 @@ export class PanelState {
   contextFallback: boolean;
   contextLoading: boolean;
   contextExpanded = false;
+  wishedTexts: WishedTexts | undefined;
   intent: string;
 
   refreshResult: VideoCorvantaMergeResult | undefined;

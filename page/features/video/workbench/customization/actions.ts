@@ -25,7 +25,9 @@ export function beginCustomization(workbench: Workbench): void {
     const schema = schemaOf(style);
     // What is still being filled in already holds the wish, and perhaps another text that was typed since.
     const wish = state.resumes ? "" : state.intent;
-    const first = firstDraft(style.key, schema, state.contextEnvelope, state.lastClip, wish);
+    // The model has read the wish as it was at first.
+    const wishedTexts = wish === state.contextSummary ? state.wishedTexts : undefined;
+    const first = firstDraft(style.key, schema, state.contextEnvelope, state.lastClip, wish, wishedTexts);
     state.customizationDraft = withFittingFields(first, schema, state.editedFields);
     state.customizationAssist = undefined;
     state.refreshNotice = "";
