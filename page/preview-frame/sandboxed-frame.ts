@@ -50,13 +50,16 @@ export function createSandboxedFrame(title: string): SandboxedFrame {
     frame.sandbox.add("allow-scripts", "allow-forms");
     frame.src = `${framePage}?${previewTicket}`;
     const listening = new AbortController();
+    let isHandedOver = false;
     shown = { outer, frame, listening };
 
     function receive({ source, data }: MessageEvent): void {
       if (!source || source !== frame.contentWindow) return;
       if (data?.previewTicket !== previewTicket) messages.emit(data);
-      else if (data.stage === "waiting") post({ previewTicket, html });
-      else loaded.emit();
+      else if (data.stage !== "waiting") loaded.emit();
+      // The frame's own page asks first. The document can ask too, since it knows the ticket, but what its holder has put
+      // into its text is not for its scripts.
+      else if (!isHandedOver) isHandedOver = post({ previewTicket, html });
     }
     addEventListener("message", receive, { signal: listening.signal });
     function leave(cause: LeaveCause): void {

@@ -106,7 +106,7 @@ const handlers: Record<EditorReport["type"], (studio: Studio, message: EditorMes
     studio.contextPoint = null;
   },
   changed(studio, { index, text }) {
-    if (!isNumber(index) || !studio.page?.numbered.texts[index] || typeof text !== "string") return;
+    if (!studio.editing || !isNumber(index) || !studio.page?.numbered.texts[index] || typeof text !== "string") return;
     studio.edits.add("texts", index, text);
     studio.status = () => "";
   },

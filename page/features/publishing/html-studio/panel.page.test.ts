@@ -139,6 +139,28 @@ test("one key takes back texts and pictures in the order in which they were chan
   await expect.poll(() => panel.saves[0]?.html).toMatch(/<h1>A1<.*<img src="data:image\/png;/s);
 });
 
+const forgery = `const press = (token) => {
+  parent.postMessage({ token, type: "changed", index: 0, text: "forged" }, "*");
+  parent.postMessage({ token, type: "key", key: "s", ctrlKey: true }, "*");
+};`;
+
+test("a page that asks for its document once more learns nothing from it, and neither edits nor builds itself", async () => {
+  const asking = `addEventListener("message", ({ data }) => press(/"token":"(.+?)"/.exec(data.html)?.[1]));
+    parent.postMessage({ previewTicket: location.search.slice(1), stage: "waiting" }, "*");`;
+  const path = "/site/out/index.html";
+  const panel = openStudio(
+    { [path]: `${redrawnPage("Hostile")}<script>${forgery}${asking}</script>` },
+    { path: "/site", buildCommand: "npm run build", canRebuild: true },
+  );
+  panel.show?.();
+  panel.edit(path);
+  await footerIs("index.html | 桌面预览 · 已载入");
+  // Whatever the page was sent before this question, it has acted on before it answers.
+  await expect.poll(shown).toContain("Hostile");
+  expect([panel.changeHtmlStudioProject.mock.calls, panel.saves]).toEqual([[], []]);
+  expect(footer()).toContain("已载入");
+});
+
 test.each([
   [
     "hearing",
@@ -151,11 +173,7 @@ test.each([
      Object.defineProperty(MessageEvent.prototype, "data", { get() { press(get.call(this).token); return get.call(this); } });`,
   ],
 ])("a page can't save itself by %s what the panel tells the editor", async (_, script) => {
-  const press = `const press = (token) => {
-    parent.postMessage({ token, type: "changed", index: 0, text: "forged" }, "*");
-    parent.postMessage({ token, type: "key", key: "s", ctrlKey: true }, "*");
-  };`;
-  const panel = openStudio({ "/site/a.html": `${typingPage("A")}<script>${press}${script}</script>` });
+  const panel = openStudio({ "/site/a.html": `${typingPage("A")}<script>${forgery}${script}</script>` });
   panel.show?.();
   await startChanging(panel);
   await expect.poll(shown).toBe("A1");
