@@ -5,6 +5,8 @@ export interface HtmlStudioSourceRequest {
 export interface HtmlStudioPreview {
   sourceHtmlPath: string;
   html: string;
+  /** Of the file's text. */
+  digest: string;
   /** Where the folder of the page's site is served, until another page is read. */
   baseAddress: string;
   /** The page's folder in its site, with "/"; empty for the site's own folder. */
@@ -25,6 +27,7 @@ export interface HtmlStudioSavedEdit {
   sourceHtmlPath: string;
   /** The sibling that was written. */
   editableHtmlPath: string;
+  digest: string;
   /** Where an earlier edited copy went that this one doesn't continue. */
   earlierHtmlPath?: string;
   /** Somebody has changed the original since the editor began or last saved. */

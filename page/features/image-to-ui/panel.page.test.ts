@@ -106,6 +106,18 @@ test.each(["generation", "import"] as const)(
     await press("继续编辑");
     expect(await answer).toBe(false);
     expect(field("页面代码").value).toContain("!");
+
+    const edited = field("页面代码").value;
+    document.body.replaceChildren();
+    const later = openPanel(stored);
+    await later.panel.openResult({ documentId: "shop", revisionId: "1" });
+    await press("代码");
+    expect(field("页面代码").value).toBe(edited);
+    void later.mayLeave();
+    await press("放弃修改");
+    await expect.poll(() => field("页面代码").value).toBe("<h1>Shop</h1>");
+    await later.panel.openResult({ documentId: "shop", revisionId: "1" });
+    expect(localStorage["corvanta.edited-texts"]).toBe("[]");
   },
 );
 

@@ -65,7 +65,7 @@ export async function saveHtmlStudioEditDocument(
   sourcePath: unknown,
   html: unknown,
   continued: EditedPage | null = null,
-): Promise<Omit<HtmlStudioSavedEdit, "status">> {
+): Promise<Omit<HtmlStudioSavedEdit, "status" | "digest">> {
   const sourceHtmlPath = originalOf(acceptedSourcePath(sourcePath));
   if (typeof html !== "string" || !html.trim()) throw new Error("HTML Studio requires non-empty edited HTML.");
   const editableHtmlPath = editedCopyOf(sourceHtmlPath);

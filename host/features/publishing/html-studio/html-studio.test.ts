@@ -46,7 +46,7 @@ test("saves beside the chosen page, never through a link and never a blank page"
   const host = createTestHost();
   const sourceHtmlPath = join(folder, "Index.HTM");
 
-  expect(await host.saveHtmlStudioEdit({ sourceHtmlPath: ` ${sourceHtmlPath} `, html: "<p>新" })).toEqual({
+  expect(await host.saveHtmlStudioEdit({ sourceHtmlPath: ` ${sourceHtmlPath} `, html: "<p>新" })).toMatchObject({
     status: "saved",
     sourceHtmlPath,
     editableHtmlPath: join(folder, "Index-edited.html"),

@@ -46,7 +46,7 @@ export async function readHtmlStudioPreview(
   edited.digest = contentDigest(document.html);
   served.site = await filesOfPage(host, path);
   const pathInSite = served.site.page.replace(/\/?[^/]*$/, "");
-  return { ...document, baseAddress: served.baseAddress, pathInSite, project };
+  return { ...document, digest: edited.digest, baseAddress: served.baseAddress, pathInSite, project };
 }
 
 export async function saveHtmlStudioEdit(
@@ -56,8 +56,9 @@ export async function saveHtmlStudioEdit(
   const saved = await saveHtmlStudioEditDocument(request?.sourceHtmlPath, request?.html, host.htmlStudioEdited);
   const { sourceHtmlPath, editableHtmlPath: path } = saved;
   const isOriginalChanged = writtenAt(sourceHtmlPath) > (host.htmlStudioEdited?.writtenAt ?? Infinity);
-  host.htmlStudioEdited = { path, digest: contentDigest(request.html), writtenAt: writtenAt(path) };
-  return { status: "saved", ...saved, ...(isOriginalChanged && { isOriginalChanged }) };
+  const digest = contentDigest(request.html);
+  host.htmlStudioEdited = { path, digest, writtenAt: writtenAt(path) };
+  return { status: "saved", ...saved, digest, ...(isOriginalChanged && { isOriginalChanged }) };
 }
 
 const writtenAt = (path: string): number => statIfPresent(path)?.mtimeMs ?? 0;

@@ -1,6 +1,7 @@
 import type { ImageToUiRevision } from "../../../../shared/image-to-ui/documents.ts";
 import { t } from "../texts.ts";
 import { followInterruptedJob } from "./generation.ts";
+import { forgetCode } from "./kept-code.ts";
 import { refillForm } from "./last-order.ts";
 import type { Workbench } from "./workbench.ts";
 
@@ -71,6 +72,7 @@ export async function saveRevision(workbench: Workbench): Promise<void> {
     const request = { documentId: document.id, parentRevisionId: revision.id, html };
     const saved = await workbench.ask(() => workbench.api.saveRevision(request), "saveFailed");
     if (!saved) return;
+    forgetCode(workbench);
     workbench.showDocument(saved.value, tab);
     workbench.say(t("versionSaved"), "success");
   });

@@ -12,6 +12,7 @@ import { failureText } from "../failure-texts.ts";
 import { type TextKey, t } from "../texts.ts";
 import { Tools } from "../tools/tools.ts";
 import { Environment } from "./environment.ts";
+import { forgetCode, keepCode, keptCode } from "./kept-code.ts";
 import { restoreTypedTexts } from "./typed-texts.ts";
 
 export type ImageToUiApi = CorvantaApi["imageToUi"];
@@ -132,7 +133,9 @@ export class Workbench {
       ],
     });
     // Something else may have happened behind the question.
-    return answer === "lose" && !this.isBusy && revision === this.revision && html === this.html;
+    const mayLose = answer === "lose" && !this.isBusy && revision === this.revision && html === this.html;
+    if (mayLose) forgetCode(this);
+    return mayLose;
   }
 
   showDocument(document: ImageToUiDocument, tab: Workbench["tab"] = "preview"): void {
@@ -149,8 +152,9 @@ export class Workbench {
   /** `isOpened` says that another project is shown than before. */
   showRevision(revision: ImageToUiRevision | null, isOpened = false): void {
     this.revision = revision;
-    this.html = revision?.html ?? "";
-    this.isDirty = false;
+    const kept = keptCode(this);
+    this.html = kept ?? revision?.html ?? "";
+    this.isDirty = kept !== null;
     this.tools.invalidate();
     if (isOpened) restoreTypedTexts(this);
     this.changed();
@@ -159,6 +163,7 @@ export class Workbench {
   edit(html: string): void {
     this.html = html;
     this.isDirty = true;
+    keepCode(this);
     this.changed();
   }
 

@@ -9,6 +9,7 @@ import "../../../styles/base.css";
 afterEach(() => {
   vi.useRealTimers();
   document.body.replaceChildren();
+  localStorage.clear();
 });
 
 // The test can't reach into the frame, so the page types for the user when it is told to, and says what it shows.
@@ -41,7 +42,7 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
     async readHtmlStudioPreview({ sourceHtmlPath }: { sourceHtmlPath: string }) {
       const html = await (files[sourceHtmlPath] ?? Promise.reject(new Error("no such file")));
       read = html;
-      return { sourceHtmlPath, html, baseAddress: "data:,", pathInSite: "", project };
+      return { sourceHtmlPath, html, digest: html, baseAddress: "data:,", pathInSite: "", project };
     },
     async isHtmlStudioPageCurrent({ sourceHtmlPath }: { sourceHtmlPath: string }) {
       return files[sourceHtmlPath] === read;
@@ -58,7 +59,7 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
       await answer.promise;
       const editableHtmlPath = sourceHtmlPath.replace(/(-edited)?\.html$/, "-edited.html");
       files[editableHtmlPath] = html;
-      return { status: "saved", sourceHtmlPath, editableHtmlPath };
+      return { status: "saved", sourceHtmlPath, editableHtmlPath, digest: html };
     },
   };
   return {
@@ -229,17 +230,34 @@ test("unsaved changes outlive another page's card, a failed save, and a save tha
   ]);
 });
 
-test("changes can be discarded", async () => {
-  const panel = openStudio({ "/site/a.html": typingPage("A") });
+test("unsaved changes are there again after a crash, and gone once they are discarded", async () => {
+  const files = { "/site/a.html": `${typingPage("A")}<img src="data:,old">` };
+  const panel = openStudio(files);
   await startChanging(panel);
+  await userEvent.click(byId("save-edit"));
+  await expect.poll(() => panel.saves).toHaveLength(1);
+  panel.saves[0]!.answer.resolve();
+  await footerIs("a-edited.html | 桌面预览 · 已保存");
+  type("2");
+  await footerIs("a-edited.html | 桌面预览 · 待保存");
+
+  document.body.replaceChildren();
+  const later = openStudio(files);
+  later.edit("/site/a-edited.html");
+  await footerIs("a-edited.html | 桌面预览 · 待保存");
+  await expect.poll(shown).toBe("A12data:,old");
   await userEvent.click(document.querySelector("[data-html-studio-tool-menu=edit]")!);
-  const press = (selector: string) =>
+  const pressDiscard = (selector: string) =>
     userEvent.click(
       [...document.querySelectorAll(selector)].find(({ textContent }) => textContent.includes("放弃修改"))!,
     );
-  await press("[role=menuitem]");
-  await press("dialog button");
-  await footerIs("a.html | 桌面预览 · 已载入");
+  await pressDiscard("[role=menuitem]");
+  await pressDiscard("dialog button");
+  await footerIs("a-edited.html | 桌面预览 · 已载入");
+
+  document.body.replaceChildren();
+  openStudio(files).edit("/site/a-edited.html");
+  await footerIs("a-edited.html | 桌面预览 · 已载入");
 });
 
 /** As a framework sends it: what the document says stands in its scripts again. */

@@ -12,6 +12,7 @@ import type { Panel, PanelServices } from "../../panel.ts";
 import { createUnsavedReport } from "../../unsaved-report.ts";
 import { receiveEditorMessage, stepThroughEdits } from "./editing.ts";
 import { acceptedPictures, replaceSelectedImage } from "./image-replace.ts";
+import { createChangeKeeper } from "./kept-changes.ts";
 import { loadPreview, previewLeft, previewLoaded, setSourcePath } from "./preview.ts";
 import { saveHtmlStudioEdit } from "./save.ts";
 import { createStage } from "./stage.ts";
@@ -47,6 +48,7 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
     },
   };
   const reportUnsaved = createUnsavedReport(page.api, "html-studio");
+  const keepChanges = createChangeKeeper(studio);
   const stage = createStage(studio, actions.choosePicture);
 
   studio.frame.onLoad(() => previewLoaded(studio));
@@ -60,6 +62,7 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
 
   function renderPanel(): void {
     reportUnsaved(studio.hasUnsavedChanges);
+    keepChanges();
     render([head(page), toolbar(studio, actions), stage.dom, footer(studio), picker], root);
     stage.update();
   }

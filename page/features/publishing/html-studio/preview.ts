@@ -4,6 +4,7 @@ import type { LeaveCause } from "../../../preview-frame/sandboxed-frame.ts";
 import { showEdits } from "./editing.ts";
 import { readStudioPage, type StudioPage } from "./editor/preview-document.ts";
 import { PageEdits } from "./edits.ts";
+import { restoreChanges } from "./kept-changes.ts";
 import type { Studio } from "./studio.ts";
 import type { TextKey } from "./texts.ts";
 
@@ -62,7 +63,7 @@ export async function loadPreview(studio: Studio): Promise<void> {
 
   let failure: TextKey = "readFailed";
   try {
-    const { html, baseAddress, pathInSite, project } = await studio.api.readHtmlStudioPreview({
+    const { html, digest, baseAddress, pathInSite, project } = await studio.api.readHtmlStudioPreview({
       sourceHtmlPath: studio.activeSourcePath,
     });
     if (token !== studio.previewToken) return;
@@ -73,7 +74,8 @@ export async function loadPreview(studio: Studio): Promise<void> {
     const isRedrawn = await page.drawsItself();
     if (token !== studio.previewToken) return;
     const edits = new PageEdits(page.numbered);
-    Object.assign(studio, { page, edits, project, isRedrawn } satisfies Partial<Studio>);
+    Object.assign(studio, { page, digest, edits, project, isRedrawn } satisfies Partial<Studio>);
+    restoreChanges(studio);
     studio.patience = Math.max(1, html.length / usualLength, page.numbered.texts.length / usualTexts);
     showPage(studio, page);
   } catch (error) {

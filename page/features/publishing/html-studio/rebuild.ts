@@ -59,7 +59,7 @@ function settle(studio: Studio, sourceHtmlPath: string, result: HtmlStudioRebuil
   else if (result.status === "page-unchanged") refuse(studio, "pageUnchanged");
   else if (result.status === "shown-again") showEdits(studio);
   else {
-    studio.lastSaved = { status: "saved", sourceHtmlPath, editableHtmlPath: sourceHtmlPath };
+    studio.lastSaved = { editableHtmlPath: sourceHtmlPath };
     showToast(t("builtFrom", { name: result.changedFiles.join(", ") }));
     void loadPreview(studio);
   }

@@ -18,10 +18,10 @@ export async function saveHtmlStudioEdit(studio: Studio): Promise<void> {
     if (studio.savesIntoProject) return await saveIntoProject(studio, page);
     const { last } = edits;
     const html = applySplices(page.source, splicesFor(page.numbered, edits.changes));
-    studio.lastSaved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.activeSourcePath, html });
+    const saved = await studio.api.saveHtmlStudioEdit({ sourceHtmlPath: studio.activeSourcePath, html });
     edits.noteSaved(last);
-    const { editableHtmlPath, earlierHtmlPath, isOriginalChanged } = studio.lastSaved;
-    studio.activeSourcePath = editableHtmlPath;
+    const { editableHtmlPath, digest, earlierHtmlPath, isOriginalChanged } = saved;
+    Object.assign(studio, { lastSaved: saved, activeSourcePath: editableHtmlPath, digest } satisfies Partial<Studio>);
     // Another place for the edits no longer comes into question.
     studio.isWarned = true;
     if (earlierHtmlPath) showToast(t("earlierKept", { name: displayNameForPath(earlierHtmlPath) }));

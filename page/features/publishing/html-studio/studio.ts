@@ -28,7 +28,7 @@ export class Studio {
   readonly frame = createSandboxedFrame(t("frame"));
   /** The file in the preview; after a save, the edited copy. */
   activeSourcePath = "";
-  lastSaved: HtmlStudioSavedEdit | null = null;
+  lastSaved: Pick<HtmlStudioSavedEdit, "editableHtmlPath"> | null = null;
   previewState: PreviewState = "empty";
   previewDevice: PreviewDevice = "desktop";
   /** New for each load, so it also tells whether a load is still the newest. */
@@ -45,6 +45,8 @@ export class Studio {
   contextPoint: Point | null = null;
   saving = false;
   page: StudioPage | null = null;
+  /** Of the active file's text, as it was read or saved last. */
+  digest = "";
   edits = new PageEdits({ texts: [] });
   /** With which edits the page was last lost and loaded again; a page that is lost once more with the same ones stays away. */
   editsAtLoss: PageEdits["last"];
