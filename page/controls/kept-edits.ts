@@ -14,13 +14,13 @@ interface KeptEdit {
   edited: string;
 }
 
-/** Forgets the text once it is what the host holds. */
-export function keepEdit({ id, stored, edited }: KeptEdit): void {
+/** Forgets the text once it is what the host holds. Returns false if there is no room for it. */
+export function keepEdit({ id, stored, edited }: KeptEdit): boolean {
   const others = readEdits().filter((other) => other.id !== id);
-  writeStoredJson(KEY, edited === stored ? others : [{ id, stored, edited }, ...others].slice(0, MAX_KEPT));
+  return writeStoredJson(KEY, edited === stored ? others : [{ id, stored, edited }, ...others].slice(0, MAX_KEPT));
 }
 
-export const forgetEdit = (id: string): void => keepEdit({ id, stored: "", edited: "" });
+export const forgetEdit = (id: string): boolean => keepEdit({ id, stored: "", edited: "" });
 
 /** The id of an edit in a thread, with which it goes. */
 export const editIdIn = (sessionId: string, id: string): string => JSON.stringify([sessionId, id]);
@@ -37,7 +37,7 @@ export const withKeptEdit = (id: string, stored: string): string =>
   readEdits().find((edit) => edit.id === id && edit.stored === stored)?.edited ?? stored;
 
 /** A text that the host never holds, such as a question that isn't asked yet. */
-export const keepText = (id: string, edited: string): void => keepEdit({ id, stored: "", edited });
+export const keepText = (id: string, edited: string): boolean => keepEdit({ id, stored: "", edited });
 export const keptText = (id: string): string => withKeptEdit(id, "");
 
 function readEdits(): KeptEdit[] {

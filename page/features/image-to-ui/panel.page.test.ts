@@ -97,7 +97,7 @@ test.each(["generation", "import"] as const)(
     field("页面代码").focus();
     await userEvent.keyboard("!");
     await expect.poll(() => document.querySelector(".image-to-ui-code > header")?.textContent).toContain("未保存");
-    expect(reportUnsavedEdits.mock.calls).toEqual([["image-to-ui", true]]);
+    expect(reportUnsavedEdits).not.toHaveBeenCalled();
     await press(source === "import" ? "生成界面" : "生成新版本");
     expect(status()).toBe("请先保存当前修改，再生成新版本。");
     expect(generate).not.toHaveBeenCalled();

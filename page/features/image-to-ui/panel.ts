@@ -38,7 +38,7 @@ export function mount(root: HTMLElement, page: Services): ImageToUiPanel {
   page.vetoLeaving(() => mayClose(workbench));
 
   function renderPanel(): void {
-    reportUnsaved(workbench.isDirty);
+    reportUnsaved(workbench.isDirty && !workbench.isKept);
     keepTypedTexts(workbench);
     const { document, revision, environment, job } = workbench;
     root.dataset.documentId = document?.id ?? "";

@@ -4,8 +4,11 @@ import type { Workbench } from "./workbench.ts";
 
 const idOf = ({ revisionKey }: Workbench) => `image-to-ui:${revisionKey}`;
 
-/** Keeps what differs from the version: of the pictures in a page, the storage has no room for a copy. */
-export function keepCode(workbench: Workbench): void {
+/**
+ * Keeps what differs from the version, since a page can hold megabytes of pictures. Returns false if even for that there is
+ * no room.
+ */
+export function keepCode(workbench: Workbench): boolean {
   const { html } = workbench;
   const saved = workbench.revision?.html ?? "";
   const most = Math.min(html.length, saved.length);
@@ -13,10 +16,10 @@ export function keepCode(workbench: Workbench): void {
   while (start < most && html[start] === saved[start]) start++;
   let end = 0;
   while (end < most - start && html.at(-1 - end) === saved.at(-1 - end)) end++;
-  keepText(idOf(workbench), JSON.stringify([start, html.slice(start, html.length - end), end]));
+  return keepText(idOf(workbench), JSON.stringify([start, html.slice(start, html.length - end), end]));
 }
 
-export const forgetCode = (workbench: Workbench): void => forgetEdit(idOf(workbench));
+export const forgetCode = (workbench: Workbench): boolean => forgetEdit(idOf(workbench));
 
 /** Null if the version has no unsaved edits. */
 export function keptCode(workbench: Workbench): string | null {

@@ -38,6 +38,8 @@ export class Workbench {
   /** The page in the editor. */
   html = "";
   isDirty = false;
+  /** The edits in it outlast the window. */
+  isKept = true;
   /** A call is under way that must not meet another. */
   isBusy = false;
   job: FollowedJob | null = null;
@@ -163,7 +165,7 @@ export class Workbench {
   edit(html: string): void {
     this.html = html;
     this.isDirty = true;
-    keepCode(this);
+    this.isKept = keepCode(this);
     this.changed();
   }
 

@@ -16,18 +16,21 @@ interface KeptChanges {
 const idOf = ({ activeSourcePath, digest, page }: Studio) =>
   JSON.stringify(["html-studio", activeSourcePath, digest, page?.numbered.texts.length]);
 
-/** Returns what is to be called at each drawing. */
-export function createChangeKeeper(studio: Studio): () => void {
+/** What it returns is called at each drawing, and says whether all changes are saved or kept. */
+export function createChangeKeeper(studio: Studio): () => boolean {
+  let isKept = true;
   let keptId = "";
   let last: PageEdits["last"];
   return () => {
     const { edits } = studio;
     const id = edits.isUnsaved ? idOf(studio) : "";
-    if (id === keptId && edits.last === last) return;
+    if (id === keptId && edits.last === last) return isKept;
     if (keptId && id !== keptId) forgetEdit(keptId);
-    if (id) keepText(id, JSON.stringify(changesOf(studio)));
+    const changes = changesOf(studio);
+    isKept = !id || (keepText(id, JSON.stringify(changes)) && changes.pictures.length === edits.changes.pictures.size);
     keptId = id;
     last = edits.last;
+    return isKept;
   };
 }
 

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { HtmlStudioProject, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
 import type { HtmlStudioChanges, HtmlStudioRebuild } from "../../../../shared/publishing/source-changes.ts";
@@ -200,6 +200,11 @@ test("a slow earlier file, a missing one and one of another kind don't disturb t
 });
 
 test("unsaved changes outlive another page's card, a failed save, and a save that they arrive during", async () => {
+  // Only then a reload has to ask.
+  const fullStorage = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new Error("full");
+  });
+  onTestFinished(() => fullStorage.mockRestore());
   const panel = openStudio({ "/site/a.html": typingPage("A"), "/site/b.html": typingPage("B") });
   await startChanging(panel);
   expect([panel.edit("/site/a.html"), panel.edit("/site/b.html")]).toEqual([true, false]);

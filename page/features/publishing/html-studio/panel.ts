@@ -61,8 +61,7 @@ export function mount(root: HTMLElement, page: Services): HtmlStudioPanel {
   });
 
   function renderPanel(): void {
-    reportUnsaved(studio.hasUnsavedChanges);
-    keepChanges();
+    reportUnsaved(!keepChanges());
     render([head(page), toolbar(studio, actions), stage.dom, footer(studio), picker], root);
     stage.update();
   }
