@@ -76,7 +76,7 @@ const sheet = Buffer.from(
 );
 
 const workshopStyles = `@font-face { font-family: "Workshop Sans"; font-weight: 100 900; src: url(/fonts/workshop.woff2) format("woff2") }
-body { margin: 0; font: 17px/1.6 "Workshop Sans", sans-serif; color: #1c1917 } section, footer, .bar { padding: 40px 10% }
+body { margin: 0; font: 17px/1.6 "Workshop Sans", "Helvetica Neue", Arial, "PingFang SC", "Microsoft YaHei", "Noto Sans SC", sans-serif; color: #1c1917 } section, footer, .bar { padding: 40px 10% }
 .bar { display: flex; justify-content: space-between; padding-block: 16px } nav { display: flex; gap: 24px } a { color: inherit }
 .hero { padding-block: 96px; background: url(/hills.svg) center / cover; color: white } h1 { font-size: 52px; line-height: 1.1; margin: 0 }
 .btn, button { display: inline-block; border: 0; border-radius: 8px; padding: 12px 20px; background: #166534; color: white; font: inherit; text-decoration: none }

@@ -489,7 +489,7 @@ function sampleStyles(blocks, heading) {
     const values = {
       color: style.color,
       background: style.backgroundColor,
-      font: `${style.fontWeight} ${style.fontSize}/${style.lineHeight} ${style.fontFamily.slice(0, 80)}`,
+      font: `${style.fontWeight} ${style.fontSize}/${style.lineHeight} ${style.fontFamily.split(",").slice(0, 5).join()}`,
       padding: style.padding,
       gap: style.gap,
       radius: style.borderRadius,

@@ -101,6 +101,7 @@ test("a short page passes with its form, its web font and its small drawings", s
   ).toEqual(["M12 3v18", "M4 6h12v8", "M14 2c6 8", "{ color: rgb(22, 101, 52)", "<image", "M5 9h14"]);
   expect(pack.fonts).toMatchObject([{ family: "Workshop Sans", weight: "100 900", path: "/fonts/workshop.woff2" }]);
   expect(binaries.has("public/fonts/workshop.woff2")).toBe(true);
+  expect(pack.designTokens.typography[0]).toMatch(/, "Microsoft YaHei"$/);
   const files = generatedFiles({
     ...Object.fromEntries([...scaffoldFiles("tea"), ...evidenceDocuments(pack)]),
     ...practiceSite(pack),
