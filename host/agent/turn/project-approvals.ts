@@ -15,6 +15,8 @@ export interface GeneratedProjects {
   /** `skillId` is that of the skill that the turn has chosen. */
   isGameLiveDemoPrompt(prompt: string, skillId?: string): boolean;
   isWebsiteClonerPrompt(prompt: string, skillId?: string): boolean;
+  /** The prompt, with the one before if it completes that. */
+  websiteClonerWish(prompt: string, promptBefore: string): string;
   extractWebsiteClonerUrl(prompt: string): string | null;
   buildGameLiveDemoPreapprovalDetail(workspacePath: string | null): string;
   buildWebsiteClonerEvidenceApprovalDetail(targetUrl: string | null, evidenceFiles: readonly string[]): string;

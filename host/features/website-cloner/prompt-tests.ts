@@ -75,6 +75,13 @@ const noWishes = [
   `§${fewInClause}(?:语气|文风|口吻|写一?[篇封首段])`,
 ].map((other) => new RegExp(other, "i"));
 
+/** A wish without an address is asked for it, and the answer may be nothing else. */
+export function websiteClonerWish(prompt: string, promptBefore: string): string {
+  const isAnswer =
+    /^\s*\S+\s*$/.test(prompt) && extractWebsiteClonerUrl(prompt) && !extractWebsiteClonerUrl(promptBefore);
+  return isAnswer ? `${promptBefore} ${prompt}` : prompt;
+}
+
 export function isWebsiteClonerPrompt(prompt: string, skillId = skillCalledBy(prompt)): boolean {
   const start = prompt.slice(0, MOST_READ);
   const target = extractWebsiteClonerUrl(start);

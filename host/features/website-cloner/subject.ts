@@ -13,12 +13,13 @@ import { gameBatchCopy } from "./generation/approval-copies.ts";
 import { GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES } from "./generation/game-prompts.ts";
 import { EVIDENCE_DOCUMENT_NAMES } from "./pack/evidence-documents.ts";
 import { runProjectStep } from "./project-task.ts";
-import { isGameLiveDemoPrompt, isWebsiteClonerPrompt } from "./prompt-tests.ts";
+import { isGameLiveDemoPrompt, isWebsiteClonerPrompt, websiteClonerWish } from "./prompt-tests.ts";
 import { resumeWrittenClone } from "./resume-clone.ts";
 
 const generatedProjects: GeneratedProjects = {
   isGameLiveDemoPrompt,
   isWebsiteClonerPrompt,
+  websiteClonerWish,
   extractWebsiteClonerUrl,
   buildGameLiveDemoPreapprovalDetail,
   buildWebsiteClonerEvidenceApprovalDetail,

@@ -50,12 +50,14 @@ export async function prepareTurn(
   const project = internalTurn ? null : host.generatedProjects;
   const skillId = chosenSkill(host, sessionId, submission)?.id;
   const isGameLiveDemoTurn = project?.isGameLiveDemoPrompt(displayPrompt, skillId) ?? false;
-  const isWebsiteClonerTurn = project?.isWebsiteClonerPrompt(displayPrompt, skillId) ?? false;
+  const before = session.messages.findLast(({ id, role }) => role === "user" && id !== turnMessageId);
+  const wish = project?.websiteClonerWish(displayPrompt, before?.content ?? "") ?? displayPrompt;
+  const isWebsiteClonerTurn = project?.isWebsiteClonerPrompt(wish, skillId) ?? false;
   const frame: TurnFrame = {
     displayPrompt,
     promptWithAttachments: [resolvedPrompt, ...attachmentFacts].join("\n"),
     // The stage gate changes within a turn, so each request adds the one that holds.
-    providerPromptWithStagePreflight: resolvedPrompt,
+    providerPromptWithStagePreflight: isWebsiteClonerTurn && wish !== displayPrompt ? wish : resolvedPrompt,
     internalTurn,
     promptAttachments: attachments,
     imageAttachmentIntent: classifyImageAttachmentIntent(prompt, attachments.some(isImage)),

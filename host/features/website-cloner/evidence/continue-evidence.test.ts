@@ -45,6 +45,16 @@ test("under full access a clone runs from its prompt to its build without a card
   expect(thread.file("127-0-0-1-clone/src/lib/site-data.ts")).toContain("Leaves from Wuyi");
 });
 
+test("a clone that was asked for without an address begins when the next prompt is nothing but one", async () => {
+  const thread = await startThread();
+  await thread.ask("Clone a web page, but in green", { text: "Which one?" });
+  await thread.ask("https://tea.example/menu", { text: "What shall I do with it?" });
+  expect(thread.approval()?.websiteClonerEvidence).toMatchObject({
+    targetUrl: "https://tea.example/menu",
+    prompt: "Clone a web page, but in green https://tea.example/menu",
+  });
+});
+
 test("a target that the web rules block is not opened, and the task ends with the reason", async () => {
   const thread = await startWithDesktop();
   const expectedRevision = thread.host.securityCenterSettings.revision;
