@@ -3,7 +3,7 @@
 import { execSync } from "node:child_process";
 import { createHash } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { parseArgs } from "node:util";
 import type { Rolldown } from "vite";
@@ -87,6 +87,9 @@ export async function main({ apiBase, loginFile, version }: { apiBase: string; l
       if (branch) form.set("branch", branch);
       for (const name of settingFiles) {
         if (existsSync(join(folder, name))) form.set(name, new File([readFileSync(join(folder, name))], name));
+      }
+      for (let above = process.cwd(); above !== dirname(above); above = dirname(above)) {
+        if (existsSync(join(above, "wrangler.toml"))) print(`Binding what ${above}/wrangler.toml names`);
       }
       const { jwt } = await ofAccount("GET", `${project}/upload-token`);
       const paths = filesIn(folder, "");

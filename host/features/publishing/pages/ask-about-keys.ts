@@ -18,14 +18,12 @@ const texts = {
 export async function askAboutKeys(
   host: CorvantaBackendHost,
   files: readonly string[],
-  signal: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<boolean> {
   const t = textReader(texts, () => host.preferences.language);
   const names = files.slice(0, MOST_NAMED_FILES).join(", ") + (files.length > MOST_NAMED_FILES ? ", …" : "");
   const message = t("message", { names });
   const buttons = [t("publish"), t("cancel")];
-  return (
-    (await desktopOf(host).ask({ title: t("title"), message, buttons, defaultButton: 1, cancelButton: 1, signal })) ===
-    0
-  );
+  const question = { title: t("title"), message, buttons, defaultButton: 1, cancelButton: 1 };
+  return (await desktopOf(host).ask({ ...question, ...(signal && { signal }) })) === 0;
 }

@@ -91,10 +91,12 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   hostile.link("assets/private", "private");
   hostile.link("linked.html", "private/page.html");
   hostile.plant(`echo hi > index.html; cp ~/diary .env; git init -qb draft; git add index.html
-    git -c user.name=a -c user.email=a@b.c commit -qm one; git config core.fsmonitor "$PWD/evil"`);
+    git -c user.name=a -c user.email=a@b.c commit -qm one; git config core.fsmonitor "$PWD/evil"
+    echo 'pages_build_output_dir = "."' > ../wrangler.toml`);
   await publish("built-static-directory", hostile.workspace);
-  const { paths, withheld, site } = await publish("built-static-directory", hostile.workspace);
+  const { paths, withheld, site, stdout } = await publish("built-static-directory", hostile.workspace);
   expect(paths).toEqual(["/evil", "/index.html"]);
+  expect(stdout).not.toContain("Binding");
   expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html"]);
   expect(hostile.harm([...site.values()].map(({ bytes }) => String(bytes)))).toEqual(noHarm);
   await expect(publish("html-file", join(hostile.workspace, "linked.html"))).rejects.toThrow("leads out of its folder");

@@ -1,4 +1,4 @@
-import { lstat, mkdir, writeFile } from "node:fs/promises";
+import { lstat, mkdir, rm, writeFile } from "node:fs/promises";
 import { dirname, join, parse } from "node:path";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
@@ -102,14 +102,17 @@ async function deployNoted(
     keepIn: note.folder,
     noteTraces: note.add,
   });
+  // Wrangler obeys the settings that it finds above its folder, and a project's could bind the user's data to the site.
+  const apart = join(note.folder, `site-${projectName}`);
+  note.add({ siteCopy: apart });
+  await mkdir(apart, { recursive: true });
   const copy = site.isWholeFolder
-    ? { path: join(note.folder, `site-${projectName}`), stays: false }
+    ? { path: join(apart, "site"), stays: false }
     : { path: prepared.publicDirectory, stays: true };
-  if (!copy.stays) note.add({ siteCopy: copy.path });
   const { steps, withheld } = await withSiteFolder(site, findFile, copy, async (withheld, doubtful) => {
     if (doubtful.length > 0 && !(await mayPublish(doubtful))) throw new Error(RUN_STOPPED);
-    return { steps: await uploadSite(wrangler, { folder: copy.path, note, cwd }, hooks), withheld };
-  });
+    return { steps: await uploadSite(wrangler, { folder: copy.path, note, cwd: apart }, hooks), withheld };
+  }).finally(() => rm(apart, { recursive: true, force: true }));
 
   hooks.onProgress?.({ stage: "locating" });
   const output = [buildOutput, ...Object.values(steps).flatMap(({ stdout, stderr }) => [stdout, stderr])]

@@ -10,6 +10,7 @@ import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
+import { askAboutKeys } from "../pages/ask-about-keys.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { whilePublishing } from "../runs.ts";
 import { ownFolders } from "../site/own-folders.ts";
@@ -66,7 +67,7 @@ export async function listR2Buckets(host: CorvantaBackendHost): Promise<{ bucket
 
 /**
  * A chosen path that can't be read completely contributes nothing. A folder brings neither secrets nor guarded files,
- * since a new bucket is public; such a file goes only when the user picks it by itself.
+ * since a new bucket is public; such a file goes only when the user picks it by itself, or says so of what may hold a key.
  */
 export async function pickR2Uploads(
   host: CorvantaBackendHost,
@@ -82,13 +83,18 @@ export async function pickR2Uploads(
   async function filesAt(path: string): Promise<string[]> {
     const kind = await stat(path);
     if (!kind.isDirectory()) return kind.isFile() ? [path] : [];
-    const isPublic = async (file: string) =>
-      !isSecretPath(relative(path, file)) &&
-      !host.findProjectFile(path, file, Infinity).refusal &&
-      (await secretIn(file)) !== "private-key";
-    const files = await mapInSlices(await filesIn(path), async (file) => ({ file, goes: await isPublic(file) }));
-    onWithheld({ withheld: files.filter(({ goes }) => !goes).map(({ file }) => relative(path, file)) });
-    return files.filter(({ goes }) => goes).map(({ file }) => file);
+    const isReadable = (file: string) =>
+      !isSecretPath(relative(path, file)) && !host.findProjectFile(path, file, Infinity).refusal;
+    const files = await mapInSlices(await filesIn(path), async (file) => ({
+      file,
+      name: relative(path, file),
+      secret: isReadable(file) ? await secretIn(file) : "private-key",
+    }));
+    const doubtful = files.filter(({ secret }) => secret === "access-key").map(({ name }) => name);
+    const bringsDoubtful = doubtful.length > 0 && (await askAboutKeys(host, doubtful));
+    const goes = ({ secret }: (typeof files)[number]) => !secret || (secret === "access-key" && bringsDoubtful);
+    onWithheld({ withheld: files.filter((one) => !goes(one)).map(({ name }) => name) });
+    return files.filter(goes).map(({ file }) => file);
   }
   return (await Promise.all(chosen.map((path) => filesAt(path).catch(() => [])))).flat();
 }

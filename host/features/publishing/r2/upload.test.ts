@@ -71,6 +71,16 @@ test("a picked folder brings no secrets, which are named, no repository and no d
   expect(withheld.sort()).toEqual(secrets);
 });
 
+test("a picked folder's file that may hold a key goes only if the user says so", async () => {
+  const { host, desktop } = await startPublishingHost();
+  const folder = folderWith({ "a.txt": "x", "upload.js": `const id = "AKIA${"Q7".repeat(8)}"` });
+  const pick = async (answer: number) => {
+    desktop.answers.push(folder, answer);
+    return (await host.pickR2Uploads("folder")).length;
+  };
+  expect([await pick(1), await pick(0)]).toEqual([1, 2]);
+});
+
 test("a bucket that exists becomes public only when that is asked for outright", async () => {
   const { host, cloudflare, connect } = await startPublishingHost();
   const upload = (changes: object) => host.uploadR2Objects({ ...request, items: [], ...changes });
