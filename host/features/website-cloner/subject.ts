@@ -14,7 +14,7 @@ import { GAME_LIVE_DEMO_REQUIRED_DELIVERY_FILES } from "./generation/game-prompt
 import { EVIDENCE_DOCUMENT_NAMES } from "./pack/evidence-documents.ts";
 import { runProjectStep } from "./project-task.ts";
 import { isGameLiveDemoPrompt, isWebsiteClonerPrompt, websiteClonerWish } from "./prompt-tests.ts";
-import { resumeWrittenClone } from "./resume-clone.ts";
+import { resumeWrittenClone, type StoppedClone } from "./resume-clone.ts";
 
 const generatedProjects: GeneratedProjects = {
   isGameLiveDemoPrompt,
@@ -63,7 +63,14 @@ const operations = {
   discardStagedEvidence,
 };
 
-export const websiteCloner: Subject<{ readonly generatedProjects: GeneratedProjects }, typeof operations> = {
+interface WebsiteClonerState {
+  readonly generatedProjects: GeneratedProjects;
+  /** By thread, a clone that was stopped while the model wrote it. */
+  readonly stoppedClones: Map<string, StoppedClone>;
+}
+
+export const websiteCloner: Subject<WebsiteClonerState, typeof operations> = {
   operations,
-  createState: () => ({ generatedProjects }),
+  createState: () => ({ generatedProjects, stoppedClones: new Map() }),
+  bySession: (host) => [host.stoppedClones],
 };

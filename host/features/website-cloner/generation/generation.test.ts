@@ -42,7 +42,7 @@ test("a game that arrives in pieces is written as one, also inside a web project
   expect([...state(thread), thread.requests().length]).toEqual(["completed", "completed", 3]);
   expect([thread.file("package.json"), thread.file("game/notes.txt")]).toEqual(["mine", null]);
   expect(thread.file("game/src/App.jsx")).toBe(practiceGame["src/App.jsx"]);
-  expect(thread.answer()).toContain("npm run dev");
+  expect(thread.answer()).toContain("点“预览”");
   expect(JSON.stringify(thread.requests()[2]!.turns.at(-1))).toContain("Project files generated: 1/9");
 });
 
@@ -62,7 +62,7 @@ test.for(["default", "auto"] as const)("in %s mode a game replaces a file only a
     "completed",
     "completed",
   ]);
-  expect(thread.answer()).toContain("npm run dev");
+  expect(thread.answer()).toContain("点“预览”");
 });
 
 test("a game that was killed half written is named by its folder", async () => {
@@ -339,13 +339,20 @@ test("a clone that was interrupted while npm ran is resumed at its build", { tag
   expect(clone.approval()?.directSuggestion?.workingDirectory).toBe(join(clone.workspace, "tea"));
 });
 
-test("a stop during the generation ends the chain, and resuming starts from the first card", async () => {
+test("a stop during the generation ends the chain, and resuming asks only for the files that are missing", async () => {
   const clone = await startClone();
-  clone.gateway.scriptReplies({ ...writing("tea/", site), heldUntil: new Promise(() => {}) });
+  const [first = "", ...others] = Object.keys(site);
+  clone.gateway.scriptReplies(writing("tea/", site, [first]), {
+    ...writing("tea/", site),
+    heldUntil: new Promise(() => {}),
+  });
   await clone.respond();
-  await eventually(() => expect(clone.requests()).toHaveLength(1));
+  await eventually(() => expect(clone.requests()).toHaveLength(2));
   await clone.host.pauseSession(clone.sessionId);
   expect(clone.chain()).toEqual(expect.arrayContaining(["failed", "user-cancelled"]));
+  clone.gateway.scriptReplies(writing("tea/", site, others));
   await clone.resume();
-  expect([clone.approval()?.kind, readdirSync(clone.workspace)]).toEqual(["website_cloner_evidence", []]);
+  expect([clone.file(`tea/${first}`), clone.requests().length]).toEqual([site[first], 3]);
+  expect(clone.chain()).toEqual(expect.arrayContaining(["awaiting_approval", "build-approval"]));
+  expect(await clone.hasStagedEvidence()).toBe(false);
 });

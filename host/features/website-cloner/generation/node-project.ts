@@ -3,6 +3,7 @@ import { basename } from "node:path";
 import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { executionAbortContext } from "../../../core/call-contexts.ts";
 import { timedId } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { saveAndRespond } from "../../../permissions/approvals/thread-updates.ts";
@@ -74,7 +75,9 @@ export async function generateNodeProject(
       : response;
   } finally {
     // A routine task that has lost its full access asks this approval after all.
-    if (pendingApprovalOf(host, task.sessionId)?.id !== approval.id) await discardStagedEvidence(host, approval.id);
+    const isNeeded =
+      pendingApprovalOf(host, task.sessionId)?.id === approval.id || host.stoppedClones.has(task.sessionId);
+    if (!isNeeded) await discardStagedEvidence(host, approval.id);
   }
 }
 
@@ -106,6 +109,9 @@ async function collectProject(
 
   const stepId = timedId("project-generation");
   const [seeded, wanted] = [collection.files.length, collection.missing.length];
+  const stopped = host.stoppedClones.get(task.sessionId);
+  if (stopped?.approval.id === approval.id) collection.collect(stopped.files);
+  host.stoppedClones.delete(task.sessionId);
   function showProgress(status: "active" | "done" | "failed"): void {
     const done = wanted - collection.missing.length;
     if (isClone && status === "active")
@@ -122,6 +128,8 @@ async function collectProject(
       if (collection.collect(reply.files) === 0) fruitless++;
     } while (collection.missing.length > 0 && fruitless <= RETRIES);
   } finally {
+    if (isClone && executionAbortContext.getStore()?.aborted)
+      host.stoppedClones.set(task.sessionId, { approval, files: collection.files.slice(seeded) });
     showProgress(collection.missing.length > 0 ? "failed" : "done");
   }
 
