@@ -12,8 +12,8 @@ const t = defineTexts({
     "en-US": "First use: installing wrangler takes about a minute.",
   },
   public: {
-    "zh-CN": "上次退出时，《{name}》还没有发布完，网页可能已经公开。",
-    "en-US": "Corvanta ended while “{name}” was being published. The page may be public already.",
+    "zh-CN": "《{name}》没有发布完，网页可能已经公开。",
+    "en-US": "Publishing “{name}” broke off. The page may be public already.",
   },
   deploy: {
     "zh-CN": "上次退出时，《{name}》还没有发布完。没有内容被公开。",
@@ -24,9 +24,8 @@ const t = defineTexts({
     "en-US": "Corvanta ended during an upload to the bucket “{name}”.",
   },
   page: {
-    "zh-CN": "上次退出时，网页 {name} 还没有重新生成完。项目的文件已恢复原样，请再修改一次。",
-    "en-US":
-      "Corvanta ended while the page {name} was being built again. The project's files are as before: edit the page again.",
+    "zh-CN": "上次退出时，网页 {name} 还没有生成完。项目的文件已恢复原样，请再试一次。",
+    "en-US": "Corvanta ended while the page {name} was being built. The project's files are as before: try again.",
   },
   understood: { "zh-CN": "知道了", "en-US": "OK" },
   look: { "zh-CN": "查看", "en-US": "Look" },

@@ -116,8 +116,16 @@ test("a page that goes elsewhere comes back with its edits, and once it stays aw
   await expect.poll(() => panel.saves[0]?.html).toBe(typingPage("A12"));
 });
 
+/** Its second slide shows the first one again. Scrolled to by anybody but itself, it breaks. */
+const slideShow = `<div style="width:100px;overflow:hidden;white-space:nowrap"><img src="data:,old" style="width:100px;height:50px"></div>
+  <script>
+    const [slide] = document.images;
+    slide.after(slide.cloneNode());
+    slide.parentNode.addEventListener("scroll", () => document.body.replaceChildren());
+  </script>`;
+
 test("one key takes back texts and pictures in the order in which they were changed", async () => {
-  const panel = openStudio({ "/site/a.html": `${typingPage("A")}<img src="data:,old">` });
+  const panel = openStudio({ "/site/a.html": typingPage("A") + slideShow });
   panel.show?.();
   await startChanging(panel);
   tellPage({ clicks: "img" });

@@ -59,9 +59,17 @@ export function runEditor({ token, sourceTexts, style }: EditorSetup, use: Edito
     report({ type: "selection", kind, imageId: picture?.dataset.htmlStudioImage ?? "", clientX, clientY });
   }
 
+  function isInSight(picture: Element): boolean {
+    const { top, right, bottom, left } = picture.getBoundingClientRect();
+    return bottom > 0 && right > 0 && top < innerHeight && left < innerWidth;
+  }
+
   function replacePicture(imageId: string, dataUrl: string | null): void {
     // A slide show may have cloned it.
-    for (const picture of pictures().filter(({ dataset }) => dataset.htmlStudioImage === imageId)) {
+    const clones = pictures().filter(({ dataset }) => dataset.htmlStudioImage === imageId);
+    // Scrolling to another slide would move the slides themselves.
+    if (!clones.some(isInSight)) clones[0]?.scrollIntoView({ block: "nearest" });
+    for (const picture of clones) {
       // Without an address, a <source> counts for nothing.
       for (const element of [picture, ...(picture.closest("picture")?.querySelectorAll("source") ?? [])]) {
         const own = ownAddresses.get(element) ?? addressNames.map((name) => element.getAttribute(name));
@@ -73,7 +81,6 @@ export function runEditor({ token, sourceTexts, style }: EditorSetup, use: Edito
           else element.setAttribute(name, address);
         }
       }
-      picture.scrollIntoView({ block: "nearest" });
     }
   }
 
