@@ -68,6 +68,10 @@ test("a site is captured, written, built, repaired and delivered", { timeout: 2 
   await allow("Footer.tsx");
   await expect.poll(() => existsSync(join(project, "out/index.html"))).toBe(true);
   await rests();
+  await page.getByText("网站已经重建好").waitFor();
+  await page.locator(".artifact-project-card").getByRole("button", { name: "预览" }).click();
+  await page.getByText("桌面预览 · 已载入").waitFor();
+  await page.getByRole("button", { name: "返回会话" }).click();
 });
 
 test("a challenge is refused with its reason", { timeout: 2 * CAPTURE_MS }, async () => {

@@ -2,6 +2,12 @@ export interface HtmlStudioSourceRequest {
   sourceHtmlPath: string;
 }
 
+export interface HtmlPageVersion {
+  path: string;
+  /** Belongs to a project's build. Opened as a file it would be blank, since its scripts are looked for elsewhere. */
+  needsSite: boolean;
+}
+
 export interface HtmlStudioPreview {
   sourceHtmlPath: string;
   html: string;
@@ -13,6 +19,11 @@ export interface HtmlStudioPreview {
   pathInSite: string;
   /** The project into whose build the page belongs. */
   project: HtmlStudioProject | null;
+}
+
+/** In place of a preview: the project that has to build the page before there is anything to see. */
+export interface UnbuiltHtmlPage {
+  unbuilt: HtmlStudioProject;
 }
 
 export interface HtmlStudioProject {

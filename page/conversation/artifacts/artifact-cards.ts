@@ -21,6 +21,7 @@ const t = defineTexts({
   folder: { "zh-CN": "文件夹", "en-US": "Folder" },
   more: { "zh-CN": "更多文件操作", "en-US": "More file actions" },
   project: { "zh-CN": "可发布 Node 项目 · {count} 个文件", "en-US": "Publishable Node project · {count} files" },
+  allFiles: { "zh-CN": "全部文件", "en-US": "All files" },
   oneMoreFile: { "zh-CN": "… 还有 1 个文件", "en-US": "… 1 more file" },
   moreFiles: { "zh-CN": "… 还有 {count} 个文件", "en-US": "… {count} more files" },
 });
@@ -123,6 +124,10 @@ function restAtTellingFrame(player: HTMLVideoElement): void {
 }
 
 function projectCard({ rootPath, displayName, publishPath, files }: ProjectGroup<ArtifactFile>): HTMLElement {
+  // Next writes its start page only when it builds.
+  const hasPage = files.some(({ path }) =>
+    /^(?:index\.html|next\.config\.\w+)$/.test(relativeArtifactPath(rootPath, path)),
+  );
   const head = element(
     "header",
     "artifact-card",
@@ -136,6 +141,7 @@ function projectCard({ rootPath, displayName, publishPath, files }: ProjectGroup
     element(
       "div",
       "artifact-card-actions",
+      hasPage && action("preview", { "data-artifact-open": `${rootPath}/index.html` }),
       action("folder", { "data-artifact-project-folder": rootPath }),
       action("publish", { "data-artifact-cloudflare": publishPath }),
     ),
@@ -144,7 +150,9 @@ function projectCard({ rootPath, displayName, publishPath, files }: ProjectGroup
     const name = element("span", {}, relativeArtifactPath(rootPath, path));
     return element("li", {}, fileLink(path, fileIcon(path), name, ...lineCounts(added, null)), moreButton(path));
   });
-  return element("article", "artifact-project-card", head, element("ul", {}, ...rows));
+  const list = element("ul", {}, ...rows);
+  const disclosure = rememberedDisclosure(`project:${rootPath}`, "artifact-project-files", [t("allFiles")], list);
+  return element("article", "artifact-project-card", head, disclosure);
 }
 
 const action = (text: "preview" | "edit" | "publish" | "folder", attributes: Attributes) =>

@@ -64,7 +64,12 @@ test("a script's text is shown for a preview, and where there is no editor", asy
 
 test("an edited page is published as its edited copy", async () => {
   const publishArtifact = vi.fn();
-  openConversation({ findLatestHtmlVersion: async (page) => page.sourceHtmlPath.replace(".html", "-edited.html") });
+  openConversation({
+    findLatestHtmlVersion: async (page) => ({
+      path: page.sourceHtmlPath.replace(".html", "-edited.html"),
+      needsSite: false,
+    }),
+  });
   joinConversation({ publishArtifact });
   showThread({
     messages: [prompt()],

@@ -7,7 +7,7 @@ import { state } from "../../shell/state.ts";
 import { copyWithNotice } from "../../shell/system.ts";
 import { defineTexts } from "../../texts/texts.ts";
 import { imageToUiArtifactTarget } from "../artifacts/image-to-ui-target.ts";
-import { latestVersionOf } from "../artifacts/latest-version.ts";
+import { latestVersionOf, shownVersionOf } from "../artifacts/latest-version.ts";
 import { inViewedWorkspace, openThreadArtifact } from "../artifacts/open-artifact.ts";
 import { findByAttribute } from "../element.ts";
 import { pageImageGallery } from "../media/image-gallery.ts";
@@ -48,11 +48,11 @@ const actions: Readonly<Record<string, Action>> = {
   "data-copy-block": (_, control) =>
     copyWithNotice(control.closest(".copyable-block")?.querySelector("code")?.textContent ?? ""),
 
-  "data-message-path": (path) => openThreadArtifact(path),
-  "data-artifact-open": async (path, control) =>
+  "data-message-path": (path) => openFile(path),
+  "data-artifact-open": (path, control) =>
     imageToUiArtifactTarget(path)
       ? neighbours.previewImageToUiRecordFromArtifact(path)
-      : openThreadArtifact(await latestVersionOf(inViewedWorkspace(path)), !control.dataset.artifactPath),
+      : openFile(path, !control.dataset.artifactPath),
   "data-artifact-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-project-folder": revealArtifactFolderWithSpectacle,
   "data-artifact-overflow-folder": revealArtifactFolderWithSpectacle,
@@ -133,6 +133,13 @@ function pageGallery(galleryId: string, control: HTMLElement): void {
   // The message is a new element now, so the keyboard needs its place back.
   const pagers = [...turn.querySelectorAll<HTMLElement>(`[data-image-gallery-nav="${CSS.escape(galleryId)}"]:enabled`)];
   (pagers.find((pager) => pager.isEqualNode(control)) ?? pagers[0])?.focus({ preventScroll: true });
+}
+
+/** HTML Studio serves the site to which a built page belongs. */
+async function openFile(path: string, isPreview = false): Promise<void> {
+  const version = await shownVersionOf(inViewedWorkspace(path));
+  if (version.needsSite) neighbours.editHtmlArtifact(version.path);
+  else await openThreadArtifact(version.path, isPreview);
 }
 
 async function publish(path: string): Promise<void> {

@@ -313,3 +313,23 @@ test("a source file that can't be restored after a stop keeps no other from it, 
   expect(readFileSync(join(project, "src/a.js"), "utf8")).toBe('"Leaves"');
   expect(readdirSync(join(host.storageRoot, "publishing-runs"))).toEqual([]);
 });
+
+test("a page that is only a project's source is built before it is shown, and a failed build says why", async () => {
+  const folder = folderWith({
+    "package.json": '{"devDependencies":{"vite":"*"},"scripts":{"build":"node build.cjs"}}',
+    "build.cjs": "console.error('no such import'); process.exit(1)",
+    "node_modules/.keep": "",
+    "index.html": '<script type="module" src="/src/main.jsx"></script>',
+  });
+  const host = createTestHost();
+  const page = join(folder, "index.html");
+  const build = () => host.buildHtmlStudioPage({ sourceHtmlPath: page });
+  expect([host.shownPageOf(page), host.unbuiltProjectOf(page)?.path]).toEqual([page, folder]);
+  await expect(build()).rejects.toThrow("no such import");
+  writeFileSync(
+    join(folder, "build.cjs"),
+    "const fs = require('fs'); fs.mkdirSync('dist'); fs.writeFileSync('dist/index.html', '<h1>Tea')",
+  );
+  const built = join(folder, "dist/index.html");
+  expect([await build(), host.shownPageOf(page), host.unbuiltProjectOf(built)]).toEqual([built, built, null]);
+});

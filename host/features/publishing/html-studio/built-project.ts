@@ -15,7 +15,7 @@ import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/
 import { buildCommandOf, buildScriptOf, outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
 import { isEditedCopy } from "../site/edited-copy.ts";
 import { noteRun } from "../unfinished/run-notes.ts";
-import { outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
+import { type CommandResult, outputOf, WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
 import { replaceSourceFile, requireProject, requireWritable } from "./source-file.ts";
 import { placePicture } from "./source-picture.ts";
 import { changeSources, type SourceFiles, showsChanges } from "./source-text.ts";
@@ -83,6 +83,10 @@ export function projectOfPage(pagePath: string): HtmlStudioProject | null {
   }
   return null;
 }
+
+/** What tells the user why. */
+export const failedBuildOutput = (build: CommandResult): string =>
+  outputOf(build).replace(stackLines, "").trim().slice(-mostShownOutput) || build.command;
 
 /** By project: tries again to restore its source, for which a full disk had no room. The next start does so too. */
 const unrestored = new Map<string, () => void>();
@@ -196,8 +200,7 @@ export async function changeProject(
     if (isShown) return { status: "built", changedFiles: [...changed.keys()] };
     restore();
     if (build.code === 0) return { status: "page-unchanged" };
-    const output = outputOf(build).replace(stackLines, "").trim().slice(-mostShownOutput);
-    return { status: "build-failed", output: output || build.command };
+    return { status: "build-failed", output: failedBuildOutput(build) };
   } catch (error) {
     if (!isShown) restore();
     throw error;

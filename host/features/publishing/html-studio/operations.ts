@@ -1,3 +1,4 @@
+import { basename } from "node:path";
 import type {
   HtmlStudioPreparation,
   HtmlStudioPreview,
@@ -8,9 +9,12 @@ import { HtmlStudioChanges, type HtmlStudioRebuild } from "../../../../shared/pu
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
 import { contentDigest, statIfPresent } from "../../knowledge/vault/vault-files.ts";
+import { outputDirectoryOf, runNodeProjectBuild } from "../pages/node-project.ts";
 import { inTurnOfProject, whilePublishing } from "../runs.ts";
 import { filesOfPage } from "../site/page-site.ts";
-import { changeProject, projectOfPage } from "./built-project.ts";
+import { noteRun } from "../unfinished/run-notes.ts";
+import { WRANGLER_DEPLOY_TIMEOUT_MS } from "../wrangler/run-command.ts";
+import { changeProject, failedBuildOutput, projectOfPage } from "./built-project.ts";
 import { readHtmlStudioPreviewDocument, saveHtmlStudioEditDocument } from "./documents.ts";
 import { newAddress, type ServedSite } from "./served-site.ts";
 import { prepareHtmlStudioSession } from "./session.ts";
@@ -75,6 +79,29 @@ export async function changeHtmlStudioProject(
   return whilePublishing(host, "page", (signal) =>
     inTurnOfProject(host, project.path, signal, () => changeProject(host, project, changes, signal)),
   );
+}
+
+export async function buildHtmlStudioPage(
+  host: CorvantaBackendHost,
+  request: HtmlStudioSourceRequest,
+): Promise<string> {
+  const page = acceptedSourcePath(request?.sourceHtmlPath);
+  const project = host.unbuiltProjectOf(page)?.path;
+  if (!project) throw new Error(`No project builds this page: ${page}`);
+  async function build(signal: AbortSignal): Promise<string> {
+    const note = noteRun(host, { kind: "page", name: basename(page) });
+    const watch = { signal, keepIn: note.folder, noteTraces: note.add };
+    const result = await runNodeProjectBuild(
+      project!,
+      outputDirectoryOf(project!),
+      WRANGLER_DEPLOY_TIMEOUT_MS,
+      watch,
+    ).finally(note.end);
+    const built = host.shownPageOf(page);
+    if (result.code !== 0 || built === page) throw new Error(failedBuildOutput(result));
+    return built;
+  }
+  return whilePublishing(host, "page", (signal) => inTurnOfProject(host, project, signal, () => build(signal)));
 }
 
 export async function prepareHtmlStudio(

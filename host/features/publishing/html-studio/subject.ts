@@ -26,11 +26,18 @@ export const htmlStudio: Subject<HtmlStudioState, typeof allOperations> = {
   answer: (door, host) =>
     door.answer(htmlStudioMembers, {
       pickHtmlStudioSource: () => host.pickHtmlStudioSource(),
-      findLatestHtmlVersion: async ({ sourceHtmlPath }) => host.shownPageOf(sourceHtmlPath),
-      readHtmlStudioPreview: (request) => host.readHtmlStudioPreview(request),
+      async findLatestHtmlVersion({ sourceHtmlPath }) {
+        const path = host.shownPageOf(sourceHtmlPath);
+        return { path, needsSite: Boolean(host.builtSiteOf(path) ?? host.unbuiltProjectOf(path)) };
+      },
+      async readHtmlStudioPreview(request) {
+        const unbuilt = host.unbuiltProjectOf(request.sourceHtmlPath);
+        return unbuilt ? { unbuilt } : host.readHtmlStudioPreview(request);
+      },
       isHtmlStudioPageCurrent: ({ sourceHtmlPath }) => isContinued(sourceHtmlPath, host.htmlStudioEdited),
       saveHtmlStudioEdit: (request) => host.saveHtmlStudioEdit(request),
       changeHtmlStudioProject: (request) => host.changeHtmlStudioProject(request),
+      buildHtmlStudioPage: (request) => host.buildHtmlStudioPage(request),
       stopHtmlStudioBuild: async () => host.stopPublishing("page"),
       prepareHtmlStudio: async (request) => openEditableCopy(desktopOf(host), await host.prepareHtmlStudio(request)),
     }),

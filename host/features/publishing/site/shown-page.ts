@@ -1,12 +1,18 @@
 // Which file a page is shown as. Opening, editing, publishing and checking it all ask here.
 import { existsSync } from "node:fs";
 import { dirname, join, parse, relative } from "node:path";
+import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { foldersAround } from "../../../agent/html-delivery/folders-around.ts";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { projectOfPage } from "../html-studio/built-project.ts";
-import { outputDirectoryOf } from "../pages/node-project.ts";
-import { latestVersionOf } from "./edited-copy.ts";
+import {
+  buildCommandOf,
+  isViteProject,
+  looksLikeNextStaticExportProject,
+  outputDirectoryOf,
+} from "../pages/node-project.ts";
+import { isEditedCopy, latestVersionOf } from "./edited-copy.ts";
 
 /** What a project has built of the page since it was written, and what the user has made of that in HTML Studio. */
 export const shownPageOf = (_: CorvantaBackendHost, pagePath: string): string =>
@@ -24,7 +30,18 @@ function builtPageOf(page: string): string | undefined {
   if (!project) return undefined;
   const inProject = relative(project, page).replace(/^public[\\/]/, "");
   const built = join(outputDirectoryOf(project), inProject);
-  return (statsOf(built)?.mtimeMs ?? 0) > (statsOf(page)?.mtimeMs ?? Infinity) ? built : undefined;
+  return (statsOf(built)?.mtimeMs ?? 0) > (statsOf(page)?.mtimeMs ?? 0) ? built : undefined;
+}
+
+/**
+ * The project that has to build a page before there is anything to see. Vite begins at a page whose scripts no browser
+ * reads, and Next writes its pages only then.
+ */
+export function unbuiltProjectOf(_: CorvantaBackendHost, pagePath: string): HtmlStudioProject | null {
+  const path = dirname(pagePath);
+  const isSource = existsSync(pagePath) ? isViteProject(path) : looksLikeNextStaticExportProject(path);
+  const buildCommand = isSource && !isEditedCopy(pagePath) ? buildCommandOf(path) : null;
+  return buildCommand ? { path, buildCommand, canRebuild: false } : null;
 }
 
 /** The folder with all that a project has built, if the page lies in one. */

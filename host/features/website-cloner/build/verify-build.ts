@@ -3,8 +3,11 @@ import { join } from "node:path";
 import type { CommandSuggestion } from "../../../../shared/agent/command-suggestion.ts";
 import type { ExecutionRecord } from "../../../../shared/agent/execution-record.ts";
 import { websitePhases } from "../../../../shared/website-cloner/website-phases.ts";
+import { recordAssistantAnswer } from "../../../context/recording/continuation.ts";
+import { createMessage } from "../../../core/records/session-message.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { approvedCommandId } from "../../../permissions/approvals/pending-approval.ts";
+import { changeThread } from "../../../permissions/approvals/thread-updates.ts";
 import { pendingApprovalOf } from "../../../sessions/settlement/pending-approval.ts";
 import { endCloneTask } from "../end-task.ts";
 import { validateWebsiteClonerProjectDataContract } from "../site-data/site-data-contract.ts";
@@ -16,6 +19,11 @@ import {
   type WebsiteClonerBuildContinuation,
 } from "./continuations.ts";
 import { failVerification, runLoopCommand, setChainWaiting } from "./loop-steps.ts";
+
+const builtText = {
+  "zh-CN": "网站已经重建好。点“预览”查看，点“发布”放到网上。",
+  "en-US": "The site is rebuilt. Preview shows it, and Publish puts it online.",
+};
 
 export const REPAIR_VERIFICATION_STEP = "Repair build verification running";
 
@@ -112,6 +120,9 @@ async function settleWebsiteClonerBuildResult(
     "npm run build passed and out/ was generated.",
     "done",
   );
+  const text = builtText[host.preferences.language];
+  changeThread(host, sessionId, {}, createMessage("assistant", "Corvanta", text));
+  if (turnMessageId) recordAssistantAnswer(host, sessionId, turnMessageId, text);
   host.setRuntimeSummary("completed", {
     currentPhase: websitePhases.buildPassed,
     nextStep: "Publish the generated out/ directory with Cloudflare Delivery.",

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { GeneratedFile } from "../../../../shared/agent/pending-intent.ts";
 import type { ApprovalRequest } from "../../../../shared/approvals/approval-request.ts";
 import type { SessionResponse } from "../../../../shared/session/session-response.ts";
+import { textReader } from "../../../../shared/text/texts.ts";
 import { appendWrittenFileBlocks } from "../../../agent/html-delivery/written-files.ts";
 import { recordAssistantAnswer } from "../../../context/recording/continuation.ts";
 import { timedId } from "../../../core/clock.ts";
@@ -109,6 +110,17 @@ function writeGame(
   return writeProject(host, task, { approval, scope: "game_live_demo_project", files, copy });
 }
 
+const deliveryTexts = {
+  incomplete: {
+    "zh-CN": "游戏项目已写入 {folder}，但没有通过交付检查：",
+    "en-US": "The game's project is in {folder}, but it didn't pass its checks:",
+  },
+  playable: {
+    "zh-CN": "游戏项目已写入 {folder}，还没有运行过。点“预览”，生成后即可试玩。",
+    "en-US": "The game's project is in {folder}. It hasn't run yet: press Preview to build it and play.",
+  },
+};
+
 const missingIn = (projectDirectory: string) =>
   requiredFiles.filter((path) => !existsSync(join(projectDirectory, path)));
 
@@ -150,12 +162,12 @@ function deliverGame(
       host.readProjectFileSync(projectDirectory, path, most),
     ),
   ];
+  const t = textReader(deliveryTexts, () => host.preferences.language);
+  const folder = `\`${projectDirectory}\``;
   const text =
     issues.length > 0
-      ? [`游戏项目已写入 \`${projectDirectory}\`，但没有通过交付检查：\n`, ...issues.map((issue) => `- ${issue}`)].join(
-          "\n",
-        )
-      : `游戏项目已写入 \`${projectDirectory}\`，还没有运行过。在这个文件夹里执行下面的命令即可试玩：\n\n\`\`\`sh\nnpm install\nnpm run dev\n\`\`\``;
+      ? [t("incomplete", { folder }), "", ...issues.map((issue) => `- ${issue}`)].join("\n")
+      : t("playable", { folder });
   const documents = ["game-gdd.md", "playtest.md", "src/App.jsx"].filter((path) => !missing.includes(path));
   const blocks = appendWrittenFileBlocks(
     [],
@@ -174,7 +186,7 @@ function deliverGame(
   } else {
     host.setRuntimeSummary("completed", {
       currentPhase: "Game Live Demo delivered",
-      nextStep: "Run npm install and npm run dev in the project directory.",
+      nextStep: "Open the preview to build and play the game.",
       verificationStatus: "pending",
     });
   }

@@ -28,7 +28,7 @@ export async function toggleEditing(studio: Studio): Promise<void> {
   }
 }
 
-const namesOf = ({ path, buildCommand }: HtmlStudioProject) => ({
+export const namesOf = ({ path, buildCommand }: HtmlStudioProject) => ({
   project: displayNameForPath(path),
   command: buildCommand,
 });

@@ -38,6 +38,7 @@ function openStudio(files: Record<string, string | Promise<string>>, project: Ht
     reportUnsavedEdits,
     pickHtmlStudioSource: async () => null,
     changeHtmlStudioProject,
+    buildHtmlStudioPage: async () => "",
     stopHtmlStudioBuild: async () => {},
     async readHtmlStudioPreview({ sourceHtmlPath }: { sourceHtmlPath: string }) {
       const html = await (files[sourceHtmlPath] ?? Promise.reject(new Error("no such file")));

@@ -135,6 +135,7 @@ const previewLabels: Record<PreviewState, TextKey> = {
   empty: "stateEmpty",
   loading: "stateLoading",
   ready: "stateReady",
+  unbuilt: "stateUnbuilt",
   error: "stateError",
 };
 

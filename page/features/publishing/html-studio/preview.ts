@@ -1,4 +1,5 @@
 import { isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
+import { RUN_STOPPED } from "../../../../shared/publishing/runs.ts";
 import { errorReason } from "../../../../shared/text/error-message.ts";
 import type { LeaveCause } from "../../../preview-frame/sandboxed-frame.ts";
 import { showEdits } from "./editing.ts";
@@ -63,10 +64,13 @@ export async function loadPreview(studio: Studio): Promise<void> {
 
   let failure: TextKey = "readFailed";
   try {
-    const { html, digest, baseAddress, pathInSite, project } = await studio.api.readHtmlStudioPreview({
-      sourceHtmlPath: studio.activeSourcePath,
-    });
+    const read = await studio.api.readHtmlStudioPreview({ sourceHtmlPath: studio.activeSourcePath });
     if (token !== studio.previewToken) return;
+    if ("unbuilt" in read) {
+      Object.assign(studio, { project: read.unbuilt, previewState: "unbuilt" } satisfies Partial<Studio>);
+      return studio.say();
+    }
+    const { html, digest, baseAddress, pathInSite, project } = read;
     failure = "loadFailed";
     // A checkout serves the scheme under another address, and `<base>` needs the one that the browser really asks for.
     const { url } = await fetch(baseAddress);
@@ -80,6 +84,23 @@ export async function loadPreview(studio: Studio): Promise<void> {
     showPage(studio, page);
   } catch (error) {
     if (token === studio.previewToken) fail(studio, failure, errorReason(error));
+  }
+}
+
+/** For a page that its project hasn't built yet. */
+export async function buildPage(studio: Studio): Promise<void> {
+  const { activeSourcePath: sourceHtmlPath } = studio;
+  studio.isBuilding = true;
+  studio.say();
+  try {
+    const built = await studio.api.buildHtmlStudioPage({ sourceHtmlPath });
+    if (sourceHtmlPath === studio.activeSourcePath) setSourcePath(studio, built);
+  } catch (error) {
+    const reason = errorReason(error);
+    studio.say(reason === RUN_STOPPED ? undefined : "notBuilt", reason);
+  } finally {
+    studio.isBuilding = false;
+    studio.render();
   }
 }
 

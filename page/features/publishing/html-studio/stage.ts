@@ -1,6 +1,7 @@
 import { html, nothing, render } from "lit-html";
 import { icon } from "../../../controls/icon.ts";
-import { pickSource, reloadPreview } from "./preview.ts";
+import { namesOf } from "./editing.ts";
+import { buildPage, pickSource, reloadPreview } from "./preview.ts";
 import { positionHtmlStudioContextReplace, previewScale, previewSizes } from "./scale.ts";
 import type { Studio } from "./studio.ts";
 import { t } from "./texts.ts";
@@ -22,7 +23,7 @@ export function createStage(studio: Studio, choosePicture: () => void): Stage {
   function update(): void {
     const { previewState, canReplace, contextPoint } = studio;
     render(
-      html`<div id="html-studio-preview-scale-box" ?hidden=${previewState === "empty" || previewState === "error"}>
+      html`<div id="html-studio-preview-scale-box" ?hidden=${previewState !== "loading" && previewState !== "ready"}>
           ${studio.frame.dom}
           ${previewState === "loading" ? html`<div id="html-studio-preview-loading"><i></i><i></i><i></i></div>` : nothing}
         </div>
@@ -70,6 +71,13 @@ function overlay(studio: Studio) {
     </button>`;
   if (studio.previewState === "empty") {
     return html`<div id="html-studio-preview-empty" class="empty">${icon("browser")}<p>${t("emptyOverlay")}</p>${choose("primary")}</div>`;
+  }
+  if (studio.previewState === "unbuilt") {
+    return html`<div id="html-studio-preview-unbuilt" class="empty">
+      ${icon("browser")}
+      <p>${t("unbuilt", namesOf(studio.project!))}</p>
+      <button type="button" class="button primary" ?disabled=${studio.isBuilding} @click=${() => buildPage(studio)}>${t("build")}</button>
+    </div>`;
   }
   if (studio.previewState !== "error") return nothing;
   return html`<div id="html-studio-preview-error" class="empty">

@@ -8,7 +8,7 @@ import { PageEdits } from "./edits.ts";
 import type { Point, PreviewDevice } from "./scale.ts";
 import { type TextKey, t } from "./texts.ts";
 
-export type PreviewState = "empty" | "loading" | "ready" | "error";
+export type PreviewState = "empty" | "loading" | "ready" | "unbuilt" | "error";
 
 export type StudioApi = Pick<
   CorvantaApi,
@@ -16,6 +16,7 @@ export type StudioApi = Pick<
   | "isHtmlStudioPageCurrent"
   | "saveHtmlStudioEdit"
   | "changeHtmlStudioProject"
+  | "buildHtmlStudioPage"
   | "stopHtmlStudioBuild"
   | "pickHtmlStudioSource"
   | "reportUnsavedEdits"

@@ -43,6 +43,7 @@ export const t = defineTexts({
   stateEmpty: { "zh-CN": "未选择文件", "en-US": "No file" },
   stateLoading: { "zh-CN": "载入中", "en-US": "Loading" },
   stateReady: { "zh-CN": "已载入", "en-US": "Loaded" },
+  stateUnbuilt: { "zh-CN": "尚未生成", "en-US": "Not built yet" },
   stateError: { "zh-CN": "载入失败", "en-US": "Failed to load" },
   captionEmpty: { "zh-CN": "尚未选择文件", "en-US": "No file chosen" },
   captionLoading: { "zh-CN": "正在载入预览...", "en-US": "Loading preview..." },
@@ -86,7 +87,14 @@ export const t = defineTexts({
   },
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   editAnyway: { "zh-CN": "仍然编辑", "en-US": "Edit anyway" },
-  building: { "zh-CN": "正在重新生成页面...", "en-US": "Building the page again..." },
+  unbuilt: {
+    "zh-CN": "这个页面属于项目“{project}”，项目还没有生成过。生成时会安装依赖，再运行 {command}。",
+    "en-US":
+      "This page belongs to the project “{project}”, which isn't built yet. Building installs its packages and runs {command}.",
+  },
+  build: { "zh-CN": "生成并显示", "en-US": "Build and show" },
+  notBuilt: { "zh-CN": "页面没有生成成功：{reason}", "en-US": "The page wasn't built: {reason}" },
+  building: { "zh-CN": "正在生成页面...", "en-US": "Building the page..." },
   stop: { "zh-CN": "停止", "en-US": "Stop" },
   buildStopped: {
     "zh-CN": "已停止，源文件没有改动。你的修改还在页面上。",

@@ -26,6 +26,7 @@ const captions: Record<PreviewState | "editing", [text: TextKey, tone: string]> 
   loading: ["captionLoading", "primary"],
   ready: ["captionReady", "success"],
   editing: ["stateEditing", "primary"],
+  unbuilt: ["stateUnbuilt", "muted"],
   error: ["captionError", "danger"],
 };
 
@@ -38,7 +39,7 @@ function commandsOf(studio: Studio, actions: ToolbarActions) {
     choose,
   });
   const mayLeavePage = !isBusy && !hasUnsavedChanges;
-  const mayPublish = mayLeavePage && isValid && studio.previewState !== "error";
+  const mayPublish = mayLeavePage && isValid && studio.previewState === "ready";
   const toggleLabel = studio.editing ? "stopEditing" : "startEditing";
   const saveLabel = studio.saving ? "saving" : studio.savesIntoProject ? "saveIntoProject" : "save";
   return {
