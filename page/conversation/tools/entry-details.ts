@@ -38,7 +38,7 @@ export function renderTaskTimelineActionDetails(target: Element, turn: Turn, ent
   // A write's output only names the files that follow it here.
   const isToldByDiffs = result?.status === "succeeded" && result.artifacts.some(({ diff }) => diff);
   const output = isToldByDiffs ? [] : toolTimelineCommandLines(result, title, sources.length > 0);
-  if (output.length > 0) target.append(outputBlock(output.join("\n")));
+  target.append(...output.map(outputBlock));
 
   for (const { path, label, diff } of result?.artifacts ?? []) {
     const attributes = { class: "tool-detail-file", "data-artifact-path": path, "data-artifact-open": path };

@@ -35,8 +35,15 @@ test("an open command shows its output, and its exit code when it failed", () =>
   const lines = (outcome: Parameters<typeof command>[1], hasWebSources = false) =>
     toolTimelineCommandLines(action({ command: command("npm  test", outcome) }), title, hasWebSources);
   expect(lines({ stdout: "14 passed\n" })).toEqual(["14 passed"]);
-  expect(lines({ stdout: "npm test", stderr: "1 failed", exitCode: 2 })).toEqual(["1 failed", "exit 2"]);
+  expect(lines({ stdout: "npm test", stderr: "1 failed", exitCode: 2 })).toEqual(["npm test", "1 failed", "exit 2"]);
   expect(lines({ stdout: "14 passed", exitCode: 1 }, true)).toEqual(["exit 1"]);
+});
+
+test("an open command shows itself to its end when the row has no room for that", () => {
+  const long = `${"cat notes.txt && ".repeat(20)}touch quietly-made.txt`;
+  for (const text of [long, long.slice(-80)]) {
+    expect(toolTimelineCommandLines(action({ command: command(text) }), `Ran ${text.slice(0, 240)}`)).toEqual([text]);
+  }
 });
 
 test("only a row with more to show opens", () => {

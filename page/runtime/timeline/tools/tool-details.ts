@@ -5,6 +5,9 @@ import { type EntryResult, toolTimelineKind } from "./action-kinds.ts";
 import { isRepeatedToolDetail, normalizedDetail } from "./repeated-details.ts";
 import { toolTimelineExpandedWebSources } from "./web-sources.ts";
 
+/** The row cuts off what is longer, and nobody would see how a command ends. */
+const roomInTitle = 60;
+
 export function toolTimelineDetailText(entry: TaskTimelineEntry, result: EntryResult, title: string): string[] {
   return distinct(detailLines(entry, result, title));
 }
@@ -38,8 +41,8 @@ function detailLines({ toolRef, detail, text }: TaskTimelineEntry, result: Entry
 function commandLines(result: EntryResult, title: string, hasWebSources: boolean): string[] {
   if (!result?.command) return [];
   const { command, stdout, stderr, exitCode } = result.command;
-  const told = trimmed([command, hasWebSources ? "" : stdout]).filter((line) => !isRepeatedToolDetail(line, title));
-  return [...told, ...trimmed([stderr, exitCode ? `exit ${exitCode}` : ""])];
+  const isInTitle = command.length <= roomInTitle && isRepeatedToolDetail(command, title);
+  return trimmed([isInTitle ? "" : command, hasWebSources ? "" : stdout, stderr, exitCode ? `exit ${exitCode}` : ""]);
 }
 
 function trimmed(lines: readonly (string | undefined)[]): string[] {
