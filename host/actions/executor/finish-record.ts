@@ -2,6 +2,7 @@
 import { existsSync, readFileSync } from "node:fs";
 import type { ExecutionArtifact, ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { scanWorkspaceArtifactDelta } from "../../agent/artifact-runs/artifact-delta.ts";
+import { ownArtifacts } from "../../agent/artifact-runs/own-artifacts.ts";
 import type { FilesystemActionPlan } from "../../agent/side-effects/filesystem-action-plan.ts";
 import { inferArtifactsFromRecord } from "../../context/receipts/artifacts.ts";
 import { attachTaskResultSummary } from "../../context/receipts/result-summary.ts";
@@ -31,8 +32,10 @@ export async function finishRecord(
   const { sessionId, suggestion, turnMessageId } = run;
   const classified = classifyCommandExecutionRecord(guarded(run, outcome.record), suggestion);
   const own = classified.artifacts.length > 0 ? classified.artifacts : inferArtifactsFromRecord(classified);
-  const changed = outcome.plans ? [] : await scanWorkspaceArtifactDelta(host.activeProject.path, artifactTimes);
-  const found = changed.map((file) => ({ ...file, added: null, removed: null }));
+  const { path: folder } = host.activeProject;
+  const changed = outcome.plans ? [] : await scanWorkspaceArtifactDelta(folder, artifactTimes);
+  const made = await ownArtifacts(host, folder, classified, changed);
+  const found = made.map((file) => ({ ...file, added: null, removed: null }));
   const normalized = normalizeToolActionCommandRecord({
     ...classified,
     turnMessageId: turnMessageId ?? undefined,

@@ -1,13 +1,15 @@
 import { mkdirSync, utimesSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { expect, test } from "vitest";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestHost } from "../../test-host.fixture.ts";
 import { scanWorkspaceArtifactDelta, snapshotWorkspaceArtifactMtimes } from "./artifact-delta.ts";
 import {
   buildGeneratedRunCompletionMessage,
   buildResumeSchoolRankingCompletionMessage,
 } from "./completion-messages.ts";
+import { ownArtifacts } from "./own-artifacts.ts";
 import { buildRunnableArtifactPreflight, isExecutableOnPath } from "./preflight.ts";
 import { buildRunnableArtifactCommandPlan, buildRunnableArtifactFollowUpApproval } from "./run-plan.ts";
 
@@ -28,6 +30,17 @@ test("the delta lists new and newer artifacts directly in the folder", async () 
     { path: join(folder, "old.csv"), kind: "updated" },
   ]);
   expect(await scanWorkspaceArtifactDelta(join(folder, "gone"), before)).toEqual([]);
+});
+
+test("of the files that changed while a command ran, only those that it, its output or its script names are its own", async () => {
+  const folder = folderWith();
+  writeFileSync(join(folder, "split.sh"), "while read name; do echo $name > letter-$n-$name.txt; done");
+  writeFileSync(join(folder, "clients.csv"), "Smith\nMiller\n");
+  const names = ["letter-01-Smith.txt", "Total.csv", "log.txt", "my notes.txt", "2026.pdf"];
+  const changes = names.map((name) => ({ path: join(folder, name), kind: "created" as const }));
+  const run = { command: "sh split.sh clients.csv > log.txt", stdout: "Wrote total.csv", stderr: "" };
+  const own = await ownArtifacts(createTestHost(), folder, run, changes);
+  expect(own.map(({ path }) => basename(path))).toEqual(["letter-01-Smith.txt", "Total.csv", "log.txt"]);
 });
 
 test("the first script that exists is offered, and its run is reported with its outputs", () => {
