@@ -1,4 +1,5 @@
 import type { AccountBootstrap } from "../../shared/account/account-records.ts";
+import type { ExecutionRecord } from "../../shared/agent/execution-record.ts";
 import type { BootstrapData } from "../../shared/session/bootstrap-data.ts";
 import type { RuntimeEvent } from "../../shared/session/progress/runtime-event.ts";
 import type { SessionQueueSnapshot } from "../../shared/session/queue/submission.ts";
@@ -27,6 +28,8 @@ export const sessionMembers = {
   ),
   getSession: request<[sessionId: string], Session | undefined>("session:get-session"),
   readSessions: request<[sessionIds: string[]], Session[]>("session:read-sessions"),
+  /** All runs of the turns, newest first; a session itself holds only its latest ones. */
+  readRuns: request<[of: { sessionId: string; turnMessageIds: string[] }], ExecutionRecord[]>("session:read-runs"),
   /** Returns the ids of those in whose prompts and answers every word of the query stands. */
   searchSessions: request<[query: string], string[]>("session:search-sessions"),
   createSessionDraft: request<[workspacePath?: string], Session>("session:create-session-draft"),

@@ -7,6 +7,7 @@ import type { RequestDoor } from "../core/request-door.ts";
 import { ifSavable } from "../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
 import { acceptanceForPage, queueForPage } from "./queue/shorter-queues.ts";
+import { readRuns } from "./state/logged-runs.ts";
 import { sessionForPage } from "./state/session-for-page.ts";
 import { watchTitle } from "./threads/drafts.ts";
 import { searchSessions } from "./threads/search-sessions.ts";
@@ -36,6 +37,7 @@ export function answerSessionRequests(door: RequestDoor, host: CorvantaBackendHo
     getBootstrapData: (viewingSessionId, isRefresh) => buildBootstrapData(host, viewingSessionId, isRefresh),
     getSession: read,
     readSessions: (sessionIds) => sessionIds.flatMap((sessionId) => read(sessionId) ?? []),
+    readRuns: (turns) => readRuns(host, turns),
     searchSessions: (query) => searchSessions(host.sessions.values(), query),
     createSessionDraft: (workspacePath) => host.createSessionDraft(workspacePath),
     renameSession: ifSavable(host, host.renameSession, ({ sessionId }) => watchTitle(host, sessionId)),

@@ -1,5 +1,4 @@
 // A turn that runs a skill is a task: it ends when all its work has, and leaves one receipt of what it produced.
-import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { isSkillTaskInvocation, type SkillTaskInvocation } from "../../../shared/agent/skill-task-invocation.ts";
 import type { StructuredMemoryReceipt } from "../../../shared/context/memory-receipt.ts";
 import type { RuntimeState } from "../../../shared/session/progress/runtime-summary.ts";
@@ -9,9 +8,10 @@ import { buildStructuredReceiptFromSkillSettlement } from "../../context/receipt
 import { nowIso } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptSubmission } from "../../sessions/admission/agent-turn.ts";
-import { replaySessionEvents, upsertSkillInvocation } from "../../sessions/replay/session-replay.ts";
+import { upsertSkillInvocation } from "../../sessions/replay/session-replay.ts";
 import { pendingApprovalOf } from "../../sessions/settlement/pending-approval.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
+import { executionRecordsOf } from "../../sessions/state/logged-runs.ts";
 import { raiseCursor } from "../../sessions/state/session-events.ts";
 import { chosenSkill } from "./turn-skills.ts";
 
@@ -68,7 +68,7 @@ export function settleSkillTask(
     sessionId,
     workspacePath: session.workspacePath,
     invocation,
-    records: executionRecordsOf(host, session),
+    records: executionRecordsOf(host, sessionId),
     relatedTurnMessageIds: chain?.turnMessageIds,
     createdAt: nowIso(),
   });
@@ -88,13 +88,6 @@ function storeInvocation(host: CorvantaBackendHost, sessionId: string, invocatio
     skillInvocations: upsertSkillInvocation(invocationsOf(session), invocation),
   }));
   host.schedulePersist();
-}
-
-/** The session keeps only its latest runs; the log has them all. */
-function executionRecordsOf(host: CorvantaBackendHost, { id, executionHistory }: Session): ExecutionRecord[] {
-  const events = host.getSessionEventLog(id).readTypes("execution.completed");
-  const logged = replaySessionEvents(events, id).state.executionRecords;
-  return [...new Map([...logged, ...executionHistory].map((record) => [record.executionId, record])).values()];
 }
 
 /** One batch with derived ids: a crash can't part the two events, and a repeat adds nothing. */

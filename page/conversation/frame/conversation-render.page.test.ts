@@ -5,7 +5,7 @@ import { MODEL_RETRY_STEP } from "../../../shared/session/progress/runtime-step.
 import { MAX_TEXT_LENGTH } from "../../../shared/session/progress/task-timeline.ts";
 import "../../styles/page.css";
 import { moment, queue, sessionId, submission, summary, turnMessageId } from "../../runtime/session-records.fixture.ts";
-import { answer } from "../../runtime/timeline/timeline-records.fixture.ts";
+import { answer, toolEntry } from "../../runtime/timeline/timeline-records.fixture.ts";
 import {
   action,
   approvalBlock,
@@ -257,6 +257,18 @@ test("the cards of a finished turn stay while the next one is sent; read and mis
   Object.assign(state, { submitting: true, pendingUserMessage: prompt("next"), operationTurnMessageId: "next" });
   draw();
   expect(textsOf(".artifact-result-link")).toEqual(["b.html", "a.md"]);
+});
+
+test("a turn whose actions the thread holds no more gets its files and its output from the log", async () => {
+  const earlier = run({ stdout: "14 passed", artifacts: [artifact("/a.md")] });
+  const readRuns = vi.fn(async () => [earlier]);
+  openConversation({ readRuns });
+  const toolRef = { actionKind: "shell", operationId: earlier.executionId, target: earlier.command };
+  showThread({ messages: [prompt()], taskTimeline: [toolEntry({ toolRef })] });
+  await expect.poll(() => textsOf(".artifact-result-link")).toEqual(["a.md"]);
+  find("[data-task-timeline-toggle]").click();
+  expect(textsOf(".tool-detail-output")).toEqual(["14 passed"]);
+  expect(readRuns).toHaveBeenLastCalledWith({ sessionId, turnMessageIds: [turnMessageId] });
 });
 
 test("a finished turn shows its files although one of its rows was left running", () => {

@@ -10,6 +10,7 @@ import { shouldSuppressMessageInFeed } from "../messages/feed-filter.ts";
 import { messageRenderSignature, renderAssistantMessageArticle } from "../messages/message-article.ts";
 import { refreshToolCallWindows } from "../tools/details-window.ts";
 import { renderPendingApprovalCard } from "../tools/pending-approval.ts";
+import { readLoggedRuns } from "../turn/logged-runs.ts";
 import { smoothConversationText } from "../turn/paced-text.ts";
 import { expertTaskWaterfall } from "../turn/reasoning-segments.ts";
 import { pruneStreamingAnswers } from "../turn/streaming-answer.ts";
@@ -37,6 +38,7 @@ export function renderMessages(
   pruneStreamingAnswers(shown);
   const from = firstDrawnMessage(sessionId, shown);
   const turns = readTurns(shown, from);
+  void readLoggedRuns(turns);
 
   const previous = lastDrawnTurn();
   const successor = previous && confirmedTurn(previous, turns);

@@ -8,6 +8,7 @@ import type { TaskTimelineEntry } from "../../../shared/session/progress/task-ti
 import type { SessionSubmissionSnapshot } from "../../../shared/session/queue/submission.ts";
 import type { ExpertPreparationRetry, SessionMessage, TurnEnd } from "../../../shared/session/session.ts";
 import type { SteeringItem } from "../../runtime/submissions/steering-messages.ts";
+import { knownActionKind } from "../../runtime/timeline/tools/action-kinds.ts";
 import type { StreamingAnswer } from "../../shell/state/conversation.ts";
 
 export type TurnStream = StreamingAnswer & { streamId: string };
@@ -63,7 +64,35 @@ export interface Turn {
 
 export const answerStreams = (turn: Turn): TurnStream[] => turn.streams.filter(({ phase }) => phase === "answer");
 
-/** The result of the tool action that an entry tells of. */
-export function taskTimelineActionResult(turn: Turn, { toolRef }: TaskTimelineEntry): ToolActionResult | undefined {
-  return toolRef?.actionId ? turn.toolActions.find(({ actionId }) => actionId === toolRef.actionId) : undefined;
+/** The result of the tool action that an entry tells of; of an earlier one only its run is left. */
+export function taskTimelineActionResult(turn: Turn, entry: TaskTimelineEntry): ToolActionResult | undefined {
+  const { actionId, operationId } = entry.toolRef ?? {};
+  const action = actionId && turn.toolActions.find((result) => result.actionId === actionId);
+  if (action) return action;
+  const run = operationId && turn.history.find(({ executionId }) => executionId === operationId);
+  return run ? resultOfRun(run, entry) : undefined;
+}
+
+function resultOfRun(run: ExecutionRecord, { toolRef, status }: TaskTimelineEntry): ToolActionResult {
+  const { executionId, turnMessageId = null, summary, startedAt, finishedAt, artifacts } = run;
+  const { command, stdout, stderr, exitCode } = run;
+  const ended = status === "cancelled" ? "cancelled" : run.status === "completed" ? "succeeded" : "failed";
+  return {
+    actionId: toolRef?.actionId ?? executionId,
+    adapterId: toolRef?.name ?? "",
+    actionKind: knownActionKind(toolRef?.actionKind ?? ""),
+    status: ended,
+    taskId: null,
+    turnMessageId,
+    commandExecutionId: executionId,
+    approvalId: null,
+    summary,
+    startedAt,
+    finishedAt,
+    command: { command, executable: "", args: [], stdout, stderr, exitCode },
+    artifacts,
+    approval: null,
+    error: null,
+    metadata: {},
+  };
 }

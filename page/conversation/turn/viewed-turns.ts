@@ -1,5 +1,6 @@
 // Sorts what the page knows of the viewed thread into its turns.
 
+import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isThreadNote } from "../../../shared/session/commands/control-commands.ts";
 import type { TaskTimelineEntry } from "../../../shared/session/progress/task-timeline.ts";
@@ -135,7 +136,7 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       streams,
       steering: steeringOf(id),
       submissions: submissionsOf(id),
-      history: historyOf(id),
+      history: withLoggedRuns(historyOf(id), state.loggedRuns.get(id)),
       runtimeSteps: stepsOf(id),
       toolActions: actionsOf(id),
       interruptions: interruptionsOf(id),
@@ -181,6 +182,12 @@ function repliesByTimeline(messages: readonly SessionMessage[], entries: readonl
     isElsewhere: (message: SessionMessage) => later.has(message),
     laterRepliesOf: (id: string): readonly SessionMessage[] => groups.get(id) ?? none,
   };
+}
+
+function withLoggedRuns(latest: readonly ExecutionRecord[], logged: readonly ExecutionRecord[] = none) {
+  if (logged.length === 0) return latest;
+  const known = new Set(latest.map(({ executionId }) => executionId));
+  return [...latest, ...logged.filter(({ executionId }) => !known.has(executionId))];
 }
 
 /** Copies, since the page's records of streams grow in place. */

@@ -17,6 +17,8 @@ export const runtimeState = () => ({
   runtimeSteps: [] as TaskRuntimeStep[],
   toolActionResults: [] as ToolActionResult[],
   executionHistory: [] as ExecutionRecord[],
+  /** Earlier runs, which the host has read from the thread's log, by turn. */
+  loggedRuns: new Map<string, readonly ExecutionRecord[]>(),
 
   pendingApproval: null as ApprovalRequest | null,
   approvalHistory: [] as ApprovalHistoryEntry[],

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { prompt } from "../../conversation/conversation.fixture.ts";
-import { summary } from "../../runtime/session-records.fixture.ts";
+import { moment, summary } from "../../runtime/session-records.fixture.ts";
 import { toolEntry } from "../../runtime/timeline/timeline-records.fixture.ts";
 import { action } from "../../runtime/turn/turn-records.fixture.ts";
 import {
@@ -43,11 +43,11 @@ test("what the page has heard since wins over a response that was on its way", (
   expect(state.operationSessionId).toBe("late");
 });
 
-test("a command that has ended doesn't run again in a response that was on its way", () => {
+test("a response that was on its way neither runs a command again nor forgets one", () => {
   openPage({});
   const { id: turnMessageId } = prompt();
   const run = toolEntry({ turnMessageId, status: "running" });
-  const running = action({ turnMessageId, status: "running" });
+  const running = action({ turnMessageId, status: "running", finishedAt: null });
   const late = storedSession("late", {
     messages: [prompt()],
     taskTimeline: [run],
@@ -56,10 +56,12 @@ test("a command that has ended doesn't run again in a response that was on its w
   applyResponse(sessionResponse(late));
   mergeTaskTimelineEntry({ ...run, revision: 2, status: "completed" });
   mergeTaskTimelineEntry(toolEntry({ turnMessageId, sequence: 2 }));
-  state.toolActionResults = [{ ...running, status: "succeeded" }];
+  const ended = action({ turnMessageId });
+  const next = action({ turnMessageId, actionId: "action-2", finishedAt: moment(10) });
+  state.toolActionResults = [next, ended];
   applyResponse(sessionResponse(late));
   expect(state.taskTimeline.map(({ status }) => status)).toEqual(["completed", "completed"]);
-  expect(state.toolActionResults.map(({ status }) => status)).toEqual(["succeeded"]);
+  expect(state.toolActionResults).toEqual([next, ended]);
   applyResponse(sessionResponse(storedSession("other")), { allowSessionChange: true });
   expect(state.taskTimeline).toEqual([]);
 });

@@ -9,7 +9,7 @@ import { debugRendererState } from "../start/diagnostics.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
 import { showDraftOf } from "./drafts.ts";
-import { hydrateTaskTimeline, sanitizeWorkbenchSession, withEndedActions } from "./turn-state.ts";
+import { hydrateTaskTimeline, sanitizeWorkbenchSession, withHeardActions } from "./turn-state.ts";
 
 export interface ResponseOptions {
   /** Shows the response even when another thread is viewed. */
@@ -50,9 +50,8 @@ export function applyResponse(response: SessionResponse, options: ResponseOption
   takeSessionWork(response);
   state.runtimeSummary = newest?.runtimeSummary ?? response.runtimeSummary;
   state.runtimeSteps = newest?.runtimeSteps ?? session.runtimeSteps ?? response.runtimeSteps;
-  state.toolActionResults = withEndedActions(
-    session.toolActionResults ?? (staysInSession ? state.toolActionResults : []),
-  );
+  const { toolActionResults = [] } = session;
+  state.toolActionResults = staysInSession ? withHeardActions(toolActionResults) : toolActionResults;
   state.pendingApproval = newest ? newest.pendingApproval : response.pendingApproval;
   if (state.bootstrap) takeRegistries(state.bootstrap);
 

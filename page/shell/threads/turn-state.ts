@@ -6,6 +6,7 @@ import { sanitizeWorkbenchMessageBlocks } from "../../conversation/messages/bloc
 import { liveTailRecords } from "../../runtime/live/live-tail-records.ts";
 import { runtimeActivityKeepsTurnActive, runtimeSummaryKeepsTurnActive } from "../../runtime/settlement.ts";
 import { chainKeepsOperationAlive } from "../../runtime/task-chain.ts";
+import { newestFirst, workTime } from "../../runtime/turn/turn-records.ts";
 import { currentSessionRuntimeActive, currentSessionUserPaused, latestUserMessageId } from "../selectors.ts";
 import { state } from "../state.ts";
 import { pendingSubmissions, sessionRuntimeProjectionStore } from "../stores.ts";
@@ -38,12 +39,13 @@ export function hydrateTaskTimeline(session: Session): void {
   ];
 }
 
-/** The same for the actions of the viewed thread: one that has ended doesn't run again. */
-export function withEndedActions(told: ToolActionResult[]): ToolActionResult[] {
-  const ended = state.toolActionResults.filter(({ status }) => status !== "running");
-  return told.map((action) =>
-    action.status === "running" ? (ended.find(({ actionId }) => actionId === action.actionId) ?? action) : action,
-  );
+/** The same for the thread's actions: one that has ended doesn't run again, and one that began since isn't forgotten. */
+export function withHeardActions(told: readonly ToolActionResult[]): ToolActionResult[] {
+  const actions = new Map(told.map((action) => [action.actionId, action]));
+  for (const heard of state.toolActionResults) {
+    if (actions.get(heard.actionId)?.finishedAt == null) actions.set(heard.actionId, heard);
+  }
+  return newestFirst([...actions.values()], workTime);
 }
 
 /** Forgets the turns of the thread that was viewed so far. */
@@ -56,6 +58,7 @@ export function resetTurnRuntimeProjection(): void {
     operationStartedAt: null,
     runtimeSteps: [],
     toolActionResults: [],
+    loggedRuns: new Map(),
     interruptions: [],
     planPhases: [],
     activity: [],
