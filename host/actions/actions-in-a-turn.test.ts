@@ -2,12 +2,14 @@
 import { execFileSync, spawnSync } from "node:child_process";
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { MAX_EXECUTION_RECORDS } from "../../shared/agent/execution-record.ts";
 import { eventually } from "../../shared/eventually.fixture.ts";
 import { buildGeneratedContentBatchWriteApproval } from "../agent/plans/write-approvals.ts";
 import { calling, startScriptedHost } from "../agent/turn/scripted-host.fixture.ts";
 import type { CorvantaBackendHost } from "../corvanta-backend-host.ts";
+import { readRuns } from "../sessions/state/logged-runs.ts";
 import { createTestFolder } from "../test-folder.fixture.ts";
 import { pdfOf, shellCommand } from "./commands.fixture.ts";
 import { dependencyPythonRuntime } from "./dependencies/python-in-command.ts";
@@ -31,6 +33,32 @@ function afterClaim(host: CorvantaBackendHost, step: () => unknown): void {
   };
 }
 
+test("a command that looks around shows its output, and one that a rule denies names the rule", async () => {
+  const thread = await startScriptedHost({ files: { "contract.md": "" } });
+  const { host } = thread;
+  const settings = host.securityCenterSettings.get();
+  const commands = { ...settings.commands, deny: ["make"] };
+  host.securityCenterSettings.hydrate({ ...settings, revision: settings.revision + 1, commands });
+  const make = calling("run_command", { command: "make all" });
+  await thread.ask("Look around, then build", calling("run_command", { command: "ls" }), make, make);
+
+  const { taskTimeline = [], messages } = thread.session();
+  const rows = taskTimeline.filter(({ kind }) => kind === "tool_event");
+  expect(rows.map(({ status, toolRef }) => [toolRef?.target, status])).toEqual([
+    ["ls", "completed"],
+    ["make all", "failed"],
+    ["make all", "failed"],
+  ]);
+  expect(rows[0]?.text?.trim()).toBe("contract.md");
+  expect(rows[1]?.detail).toContain("“make”");
+  expect(messages.at(-1)?.blocks).toContainEqual({
+    kind: "failure",
+    code: "command_denied",
+    name: "make",
+    reason: "make all",
+  });
+});
+
 describe("file actions", () => {
   const writing = (content: string) => calling("write_file", { path: "out/a.txt", content });
 
@@ -39,6 +67,20 @@ describe("file actions", () => {
     await ask("Create the file out/a.txt", writing("A"), writing("B"), writing("A"), { text: "Done." });
     while (approval()) await decide("approve");
     expect(readFileSync(join(workspace, "out/a.txt"), "utf8")).toBe("A\n");
+  });
+
+  test("all that a long turn did can be read after a restart", async () => {
+    const thread = await startScriptedHost();
+    const names = Array.from({ length: MAX_EXECUTION_RECORDS + 2 }, (_, index) => `out/${index}.txt`);
+    await thread.ask("Create the files", ...names.map((path) => calling("write_file", { path, content: path })));
+    while (thread.approval()) await thread.decide("approve");
+    await thread.restart();
+    const { host, sessionId, workspace } = thread;
+    const turnMessageIds = thread.session().messages.flatMap(({ role, id }) => (role === "user" ? id : []));
+    const made = readRuns(host, { sessionId, turnMessageIds }).flatMap(({ artifacts }) => artifacts);
+    expect(made.map(({ path }) => relative(workspace, path)).reverse()).toEqual(names);
+    expect(made.at(-1)?.diff).toContain("+out/0.txt");
+    expect(readRuns(host, { sessionId, turnMessageIds: ["another"] })).toEqual([]);
   });
 
   test("an edit doesn't undo what the user changed while it waited", async () => {

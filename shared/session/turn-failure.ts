@@ -159,6 +159,13 @@ const words = {
       "Ask in other words, or try another model.",
     ],
   },
+  command_denied: {
+    "zh-CN": ["你的规则“{name}”不允许运行这个命令", "可以在安全中心修改规则，或让模型换一种做法。"],
+    "en-US": [
+      "Your rule “{name}” doesn't allow this command",
+      "Change the rule in the Security Center, or ask for another way.",
+    ],
+  },
   calls_failed: {
     "zh-CN": ["模型的工具调用一直没有成功，所以先停在这里", "可以换一个模型，或换个说法重试。"],
     "en-US": [

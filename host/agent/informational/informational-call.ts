@@ -34,7 +34,13 @@ export interface ToolStep {
   id: string;
   agentRole: AgentRole | undefined;
   toolRef: TimelineToolReference;
-  push(title: string, detail: string, status: "active" | "done" | "failed", toolRef?: TimelineToolReference): void;
+  push(
+    title: string,
+    detail: string,
+    status: "active" | "done" | "failed",
+    toolRef?: TimelineToolReference,
+    output?: string,
+  ): void;
 }
 
 export function createToolStep(host: CorvantaBackendHost, toolCall: ToolCallUse): ToolStep {
@@ -45,8 +51,8 @@ export function createToolStep(host: CorvantaBackendHost, toolCall: ToolCallUse)
     id,
     agentRole,
     toolRef: ownRef,
-    push(title, detail, status, toolRef = ownRef) {
-      host.recordRuntimeStep({ id, kind: "command", title, detail, status, agentRole, toolRef });
+    push(title, detail, status, toolRef = ownRef, output) {
+      host.recordRuntimeStep({ id, kind: "command", title, detail, status, agentRole, toolRef, output });
     },
   };
 }

@@ -2,8 +2,10 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { toolErrorResult } from "../../../shared/agent/tool-input.ts";
 import type { ToolCallResult } from "../../../shared/agent/tool-records.ts";
+import { isNonBlank } from "../../../shared/rules.ts";
 import { addToHistory } from "../../actions/executor/execution-history.ts";
 import { buildToolActionResultFromCommandRecord } from "../../actions/results/tool-action-result.ts";
+import { trimOutput } from "../../core/cut-text.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { buildRunCommandSuggestionFromToolCall, isReadOnlyRunCommandToolCall } from "../plans/command-suggestions.ts";
 import { buildRunResultContent } from "../tools/tool-results.ts";
@@ -32,7 +34,7 @@ export async function runReadOnlyCommand(host: CorvantaBackendHost, call: Inform
       reportArtifacts(host, call, suggestion, stamped);
     }
     const succeeded = record.status === "completed";
-    endStep(call, succeeded, record.summary);
+    endStep(call, succeeded, record.summary, trimOutput([record.stdout, record.stderr].filter(isNonBlank).join("\n")));
 
     const content = buildRunResultContent(record);
     const observation = ledger?.recordCommandOutput({ toolActionId: toolCall.id, round, content, succeeded });

@@ -30,8 +30,14 @@ export async function asCommand(
   }
 }
 
-export function endStep({ toolCall, step }: InformationalCall, completed: boolean, detail: string): void {
-  step.push(`${toolCall.name} ${completed ? "已完成" : "失败"}`, detail, completed ? "done" : "failed");
+export function endStep(
+  { toolCall, step }: InformationalCall,
+  completed: boolean,
+  detail: string,
+  output?: string,
+): void {
+  const status = completed ? "done" : "failed";
+  step.push(`${toolCall.name} ${completed ? "已完成" : "失败"}`, detail, status, undefined, output);
 }
 
 export function runToolCommand(

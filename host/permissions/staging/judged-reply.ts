@@ -6,6 +6,7 @@ import type {
   ToolCallUse,
   ToolPolicyContext,
 } from "../../../shared/agent/tool-records.ts";
+import { whatHappened } from "../../../shared/session/turn-failure.ts";
 import { planFileChanges } from "../../agent/plans/write-plans.ts";
 import { isTransferOperation } from "../../agent/policy/run-command-operation.ts";
 import { validateProviderToolCall } from "../../agent/policy/validate-tool-call.ts";
@@ -15,6 +16,8 @@ import { providerRouteContext } from "../../core/call-contexts.ts";
 import { perRecord } from "../../core/records/per-record.ts";
 import { mapInSlices } from "../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { providerToolTimelineRef } from "../../sessions/timeline/tool-references.ts";
+import type { CommandPermissionDecision } from "../gate/commands/command-permission.ts";
 import type { SideEffectStagingRequest, SideEffectStagingResult } from "./staging-records.ts";
 import { resultsById } from "./tool-answers.ts";
 
@@ -58,7 +61,10 @@ export async function judgeReply(
       return call;
     }
     const permission = host.providerCommandPermission(session, checked.toolCall);
-    if (permission?.decision === "deny") refuseCall(toolErrorResult(call, permission.reason));
+    if (permission?.decision === "deny") {
+      refuseCall(toolErrorResult(call, permission.reason));
+      showDeniedCommand(host, checked.toolCall, permission);
+    }
     return checked.toolCall;
   });
   const transfers = calls.filter(({ id, input }) => !results.has(id) && isTransferOperation(input.operation));
@@ -69,6 +75,18 @@ export async function judgeReply(
     (call) => !results.has(call.id) && (actsByItself(call) || host.providerCommandNeedsApproval(session, call)),
   );
   return { ...request, policyContext, calls, results, refusals, sideEffects };
+}
+
+/** Nothing else would tell the user that the model has tried it. */
+function showDeniedCommand(
+  host: CorvantaBackendHost,
+  call: ToolCallUse,
+  { matchedRule, reason }: CommandPermissionDecision,
+): void {
+  const { language } = host.preferences;
+  const detail = matchedRule ? whatHappened({ code: "command_denied", name: matchedRule }, language) : reason;
+  const toolRef = providerToolTimelineRef(call);
+  host.recordRuntimeStep({ kind: "command", title: "run_command 失败", detail, status: "failed", toolRef });
 }
 
 /** What the reply makes of its files. Each edit takes a copy of its whole file, so it is planned once. */

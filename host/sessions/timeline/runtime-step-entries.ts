@@ -21,6 +21,7 @@ export function timelineForRuntimeStep(
   actionResult?: ToolActionResult | null,
   toolRef?: TimelineToolReference | null,
   decision?: "approved" | "rejected",
+  output?: string,
 ): { entry?: TaskTimelineEntry; changed: boolean } {
   const { turnMessageId } = step;
   const isApproval =
@@ -59,7 +60,7 @@ export function timelineForRuntimeStep(
         : toolStatus(step, actionResult),
     title: step.title,
     detail: step.detail,
-    text: actionResult?.summary,
+    text: actionResult?.summary ?? output,
     systemNotice: isOutcomeUnknown ? { code: INTERRUPTED_NOTICE } : undefined,
     toolRef: reference ?? undefined,
     approvalRef: approvalId ? { approvalId, approvalKind: approvalKind(actionResult) } : undefined,

@@ -176,5 +176,18 @@ function buildCorrectionExhaustedCompletion(
     rejectionReasons: reasons.map((reason) => textStart(reason, 500)),
   });
   const lines = ["Provider tool call rejected after correction.", ...reasons, "No local action was staged."];
-  return failedCompletion(host, reply, { code: "calls_rejected", reason: reasons.join("\n") }, lines.join("\n"));
+  const failure = deniedCommand(host, sessionId, reply) ?? { code: "calls_rejected", reason: reasons.join("\n") };
+  return failedCompletion(host, reply, failure, lines.join("\n"));
+}
+
+/** The first command of the reply that a rule of the user's refuses: no other model would get further. */
+function deniedCommand(host: CorvantaBackendHost, sessionId: string, { toolCalls = [] }: ProviderCompletion) {
+  const session = availableSession(host, sessionId);
+  for (const call of toolCalls) {
+    const { decision, matchedRule } = host.providerCommandPermission(session, call) ?? {};
+    if (decision === "deny" && matchedRule) {
+      return { code: "command_denied", name: matchedRule, reason: String(call.input.command) } as const;
+    }
+  }
+  return null;
 }

@@ -22,6 +22,8 @@ export interface RuntimeStepReport extends Pick<TaskRuntimeStep, "kind" | "title
   actionResult?: ToolActionResult;
   /** The tool call that the step reports, where it has no action result. */
   toolRef?: TimelineToolReference;
+  /** What such a call has put out; its row opens to it. */
+  output?: string;
   /** For a step that announced an approval, once the user has decided. */
   decision?: "approved" | "rejected";
 }
@@ -33,7 +35,18 @@ export function recordRuntimeStep(host: CorvantaBackendHost, report: RuntimeStep
   if (sessionId === undefined || !runtime) return;
 
   const { turnMessageId, toolGroupId } = runtime.getTurnContext();
-  const { type = "runtime_step", kind, title, detail, status, agentRole, eventName, toolRef, decision } = report;
+  const {
+    type = "runtime_step",
+    kind,
+    title,
+    detail,
+    status,
+    agentRole,
+    eventName,
+    toolRef,
+    output,
+    decision,
+  } = report;
   const actionResult = report.actionResult && {
     ...report.actionResult,
     groupId: report.actionResult.groupId ?? toolGroupId ?? undefined,
@@ -45,7 +58,7 @@ export function recordRuntimeStep(host: CorvantaBackendHost, report: RuntimeStep
     ...(toolGroupId && { groupId: toolGroupId }),
     ...(commandExecutionId && { commandExecutionIds: [commandExecutionId] }),
   };
-  const timeline = host.timelineForRuntimeStep(sessionId, step, eventName, actionResult, toolRef, decision);
+  const timeline = host.timelineForRuntimeStep(sessionId, step, eventName, actionResult, toolRef, decision, output);
   host.logDebugEvent("runtime_step", sessionId, { kind, title, detail, status, agentRole: agentRole ?? null });
 
   const runtimeSteps = withRuntimeStep(runtime.getRuntimeSteps(), step);
