@@ -3,7 +3,6 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { ModelReply } from "../../../dev/gateway/model-call.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
-import { isStoppedNote } from "../../../shared/session/stopped-note.ts";
 import { calling, startScriptedHost } from "../turn/scripted-host.fixture.ts";
 
 const wires = ["chat", "responses", "messages"] as const;
@@ -65,7 +64,7 @@ test.each<["chat" | "responses", ModelReply]>([
   expect([thread.answer(), ...thread.statuses()]).toEqual(["Once upon a time.", "completed"]);
 });
 
-test("a stopped turn keeps a note of that behind the next prompt and a restart", async () => {
+test("that a turn was stopped is known behind the next prompt and a restart", async () => {
   const thread = await startScriptedHost();
   thread.gateway.scriptReplies({ text: "Once upon a time", heldUntil: new Promise(() => {}) });
   await thread.send("Tell a story");
@@ -73,8 +72,13 @@ test("a stopped turn keeps a note of that behind the next prompt and a restart",
   await thread.host.pauseSession(thread.sessionId);
   await thread.ask("Say hello instead", { text: "Hello." });
   await thread.restart();
-  const told = thread.session().messages.map((message) => (isStoppedNote(message) ? "stopped" : message.content));
-  expect(told.slice(-4)).toEqual(["Tell a story", "stopped", "Say hello instead", "Hello."]);
+  const { messages, turnEnds } = thread.session();
+  const told = messages.map(({ id, content }) => [content, turnEnds[id]]);
+  expect(told.slice(-3)).toEqual([
+    ["Tell a story", "stopped"],
+    ["Say hello instead", "completed"],
+    ["Hello.", undefined],
+  ]);
 });
 
 test.each([
