@@ -7,6 +7,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { forgetAction } from "../../permissions/approvals/interrupted-actions.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { TASK_RETRY_DELAYS_MS } from "../../providers/transport/http/request-time.ts";
+import type { PartialAnswer } from "../../sessions/admission/prompts/partial-answer.ts";
 import { isModelReply, type SessionRequestOptions } from "../model-call/model-call.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { checkpointRequest } from "./loop-checkpoints.ts";
@@ -34,6 +35,8 @@ export function askModel(
       frozenRoute,
       agentRole: frame.providerGenerationAgentRole ?? undefined,
       streamToThread: { turnMessageId, phase: "answer" },
+      // A stage of a longer task reads its answer as a whole.
+      unfinishedAnswer: frame.internalTurn ? null : options.unfinishedAnswer,
     },
   );
 }
@@ -45,6 +48,7 @@ export async function requestToolLoopContinuation(
   host: CorvantaBackendHost,
   turn: LoopingTurn,
   request: LoopRequest,
+  unfinishedAnswer?: PartialAnswer | null,
 ): Promise<ProviderCompletion> {
   // Each step of a round with thousands of calls takes a moment.
   await letOthersRun();
@@ -58,6 +62,7 @@ export async function requestToolLoopContinuation(
 
   const reply = await askModel(host, turn, {
     toolContinuation: request.continuation,
+    unfinishedAnswer,
     retryDelaysMs: TASK_RETRY_DELAYS_MS,
   }).catch((error: unknown) => {
     executionAbortContext.getStore()?.throwIfAborted();

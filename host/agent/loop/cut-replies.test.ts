@@ -58,10 +58,10 @@ test.each<["chat" | "responses", ModelReply]>([
   ["responses", calling("read_file", { path: "a.txt" })],
 ])("a %s stream that closes without its finish after %j pauses the turn", async (wire, reply) => {
   const thread = await startScriptedHost({ wire });
-  await thread.ask("Tell a story", { ...reply, unfinished: true }, { text: "Once upon a time." });
+  await thread.ask("Tell a story", { ...reply, unfinished: true }, { text: "a time." });
   expect(thread.statuses()).toEqual(["paused"]);
   await thread.resume();
-  expect([thread.answer(), ...thread.statuses()]).toEqual(["Once upon a time.", "completed"]);
+  expect([thread.answer(), ...thread.statuses()]).toEqual([reply.text ? "Once upon a time." : "a time.", "completed"]);
 });
 
 test("that a turn was stopped is known behind the next prompt and a restart", async () => {

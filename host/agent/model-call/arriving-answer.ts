@@ -69,12 +69,12 @@ export function takeArrivedAnswers(host: CorvantaBackendHost): ArrivedAnswer[] {
   return names.flatMap((name) => readAnswer(join(folder, name)) ?? []);
 }
 
-/** The session with the answer as far as it had arrived. One that the stored record knows to be over stays as it is. */
-export function withArrivedAnswer(session: Session, { text: textDelta, ...stream }: ArrivedAnswer): Session {
+/** The session with the answer as far as it had arrived. One that the stored record holds so far stays as it is. */
+export function withArrivedAnswer(session: Session, { text, ...stream }: ArrivedAnswer): Session {
   const store = createTaskTimelineStore(session.taskTimeline);
   const segment = store.entries.find(({ id }) => id === `assistant:${stream.streamId}`);
-  if (segment && segment.status !== "streaming") return session;
-  const delta = { ...stream, textDelta, textOffset: 0, phase: "answer", done: false } as const;
+  if (segment?.messageId || segment?.status === "cancelled" || segment?.text?.startsWith(text)) return session;
+  const delta = { ...stream, textDelta: text, replaces: true, phase: "answer", done: false } as const;
   return { ...session, taskTimeline: [...appendAssistantTimelineDelta(store, delta).entries] };
 }
 

@@ -46,10 +46,11 @@ async function completeSteered(
   steering: Steering,
   signal: AbortSignal,
 ): Promise<ProviderCompletion> {
-  while (true) {
+  // New steering asks for another answer than the one that was begun.
+  for (let { options } = call; ; options = { ...options, unfinishedAnswer: null }) {
     const prompt = steering.inject(call.prompt);
     const reply = await steering.interruptibly(signal, (attemptSignal) =>
-      attempt(host, { ...call, prompt }, attemptSignal),
+      attempt(host, { ...call, prompt, options }, attemptSignal),
     );
     if (!reply) continue;
     if (!isModelReply(reply)) return reply;

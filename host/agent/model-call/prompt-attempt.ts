@@ -76,6 +76,11 @@ export async function completePromptAttemptForSession(
     if (lack && !hasImages(context.items)) received.failure = { ...received.failure, ...lack };
   }
 
+  const { unfinishedAnswer } = options;
+  if (unfinishedAnswer && isModelReply(received)) {
+    const rest = isProviderPlaceholderText(received.content) ? "" : received.content;
+    received.content = unfinishedAnswer.text + rest;
+  }
   const toolCalls = received.toolCalls?.map((made) =>
     withoutBlankOptionals(withOwnTags(made), options.toolDefinitions ?? []),
   );
@@ -134,7 +139,12 @@ async function prepareContext(
     request,
     options.frozenRoute,
   );
-  return { ...context, ...prepared, stateMessage: stateMessageOf(host, sessionId, turnMessageId) };
+  return {
+    ...context,
+    ...prepared,
+    stateMessage: stateMessageOf(host, sessionId, turnMessageId),
+    unfinishedReply: options.unfinishedAnswer?.text,
+  };
 }
 
 /** A repeated request would else tell the model its results twice: in the history, and again as notes. */

@@ -26,10 +26,15 @@ interface ArrivingStream extends LiveAnswerStream {
 /** Carries what one attempt streams into the session's thread, until its signal fires. */
 export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, target: StreamTarget): ThreadStream {
   const { sessionId } = call;
-  const { agentRole, abortSignal } = call.options;
+  const { agentRole, abortSignal, unfinishedAnswer } = call.options;
   const { turnMessageId } = target;
   const streamId = `stream-${randomUUID()}`;
-  let answer: ArrivingStream = { streamId, ...target, sawText: false, length: 0 };
+  let answer: ArrivingStream = {
+    streamId: unfinishedAnswer?.streamId ?? streamId,
+    ...target,
+    sawText: false,
+    length: 0,
+  };
   const reasoning: ArrivingStream = {
     streamId: `${streamId}-reasoning`,
     turnMessageId,
@@ -51,7 +56,10 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
   function emit(stream: ArrivingStream, textDelta: string, done: boolean): void {
     const { streamId, phase, length: textOffset } = stream;
     stream.length += textDelta.length;
-    host.emitAssistantDelta(sessionId, { streamId, turnMessageId, textDelta, textOffset, phase, done }, agentRole);
+    // It stands there with its last word, which the model writes anew.
+    const replaces = stream.streamId === unfinishedAnswer?.streamId && textOffset === 0;
+    const delta = { streamId, turnMessageId, textDelta, textOffset, phase, done, ...(replaces && { replaces }) };
+    host.emitAssistantDelta(sessionId, delta, agentRole);
   }
 
   /** Fast models send a thousand pieces a second: after the first, what comes within a moment goes as one. */
@@ -83,8 +91,10 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
     answer = { ...answer, streamId: `stream-${randomUUID()}`, sawText: false, length: 0 };
     kept = new ArrivingAnswer(host, sessionId, answer);
     host.lastAssistantStreamBySession.set(sessionId, answer);
+    write(answer, unfinishedAnswer?.text ?? "");
   }
 
+  write(answer, unfinishedAnswer?.text ?? "");
   return {
     observer: {
       onTextDelta: (text) => write(answer, text),

@@ -7,6 +7,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { inspectContextForSession } from "../../diagnostics/context-records.ts";
 import { hasLostConnection, type ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { resolveRoute } from "../../providers/service/route-resolution.ts";
+import { answerToGoOnWith } from "../../sessions/admission/prompts/partial-answer.ts";
 import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { expertInstructionsWithSkills } from "../../skills/experts/dependency-facts.ts";
 import { askModel, reportProviderFailure } from "../loop/ask-model.ts";
@@ -22,7 +23,8 @@ export async function askFirst(host: CorvantaBackendHost, turn: Turn): Promise<P
   const forceToolName = mustGenerateImage(host, turn.prompt) ? "image_gen" : undefined;
   // The prompt goes to disk while the model thinks: no checkpoint may be there before it. A failed save is tried again.
   const promptSaved = host.saved().catch(() => {});
-  const reply = await askModel(host, turn, { forceToolName }).catch((error: unknown) => {
+  const unfinishedAnswer = answerToGoOnWith(host, turn);
+  const reply = await askModel(host, turn, { forceToolName, unfinishedAnswer }).catch((error: unknown) => {
     throw error instanceof PromptExecutionPausedError
       ? new PromptExecutionPausedError(error.pauseReason, error.message, true, error.failure)
       : error;

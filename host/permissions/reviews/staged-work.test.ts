@@ -189,7 +189,8 @@ test.for(cases)("%s, with %s between the stages", async ([road, between]) => {
     } else break;
   }
   expect(await isDone(thread)).toBe(true);
-  expect([thread.answer(), thread.statuses().at(-1), thread.takenSlots()]).toEqual(["Here it is.", "completed", 0]);
+  expect(thread.answer()).toMatch(/Here it is\.$/);
+  expect([thread.statuses().at(-1), thread.takenSlots()]).toEqual(["completed", 0]);
   expect(thread.session().runtimeSummary.state).toBe("completed");
   expect(isSessionRunning(thread.host, thread.session())).toBe(false);
   const ordered = gateway.asked.map(({ path }) => path).filter((path) => path.includes("/images/"));

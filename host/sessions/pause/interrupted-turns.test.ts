@@ -89,6 +89,39 @@ test.each([
   ]);
 });
 
+/** Silent from that piece of the reply on. */
+const silentFrom = (piece: number) => ({ heldMidway: { piece, until: never() } });
+
+test.each([
+  ["a stop", "chat", 0, silentFrom(2), (thread: Thread) => thread.host.pauseSession(thread.sessionId)],
+  ["a crash", "chat", 1, silentFrom(2), (thread: Thread) => thread.restart()],
+  ["a lost connection", "responses", 1, { unfinished: true, cut: true }, (thread: Thread) => thread.rested()],
+] as const)("an answer that %s cut off goes on from there (%s)", async (_, wire, reads, ending, interrupt) => {
+  const thread = await startThread({ wire, files: { "a.txt": "alpha" } });
+  const answers = () =>
+    thread.session().taskTimeline?.flatMap(({ kind, text }) => (kind === "assistant_segment" ? text : []));
+  thread.gateway.scriptReplies(...Array(reads).fill(calling("read_file", { path: "a.txt" })));
+  thread.gateway.scriptReplies({ text: ["First alpha, th"], ...ending });
+  await thread.send("List them");
+  await eventually(() => expect(answers()).toEqual(["First alpha, th"]));
+  await interrupt(thread);
+
+  thread.gateway.scriptReplies({ text: ["then be"], ...ending });
+  await thread.host.resumeSession(thread.sessionId);
+  await eventually(() => expect(answers()).toEqual(["First alpha, then be"]));
+  await interrupt(thread);
+
+  thread.gateway.scriptReplies({ text: "beta, gamma." });
+  await thread.resume();
+  expect([thread.answer(), answers()]).toEqual(["First alpha, then beta, gamma.", ["First alpha, then beta, gamma."]]);
+  expect(thread.requests().at(-1)!.turns.slice(-2)).toMatchObject([
+    { role: "assistant", text: "First alpha, then " },
+    { role: "user", text: expect.stringContaining("the very next word") },
+  ]);
+  await thread.ask("Thanks", { text: "You are welcome." });
+  expect(timesTold(thread, "First alpha, then beta, gamma.")).toBe(1);
+});
+
 test("a summary after a crash is made with the result of the command that ran", async () => {
   const thread = await startThread();
   await startCommand(thread);

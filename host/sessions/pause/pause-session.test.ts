@@ -117,7 +117,7 @@ test.each(["chat", "responses", "messages"] as const)(
     onTestFinished(() => gateway.close());
     gateway.scriptReplies({ text: "The end." });
     await thread.resume();
-    expect([thread.answer(), ...thread.statuses()]).toEqual(["The end.", "completed"]);
+    expect([thread.answer(), ...thread.statuses()]).toEqual([expect.stringMatching(/The end\.$/), "completed"]);
   },
   60_000,
 );

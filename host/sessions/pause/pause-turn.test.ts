@@ -181,7 +181,7 @@ test.each([
   expect(thread.session().messages.at(-1)?.blocks).toMatchObject([{ kind: "failure", code: "signed_out" }]);
   await thread.host.connectAccount({ apiKey: practiceKey, siteId: "production" });
   await thread.resume();
-  expect(thread.answer()).toBe("Read.");
+  expect(thread.answer()).toMatch(/^It begins\..*Read\.$/);
 });
 
 test("a command that runs while the user signs out ends, and its turn then says why it is paused", {

@@ -43,6 +43,8 @@ export interface AssistantDelta {
   discarded?: boolean;
   /** With `discarded`: it was no answer, so it also goes from the screen. */
   withdrawn?: boolean;
+  /** The text takes the place of all that the stream has shown: an interrupted answer goes on. */
+  replaces?: boolean;
   /** The message that the stream became. */
   messageId?: string;
   /** Where the piece begins in the stream's text; what is already there does not count again. */

@@ -113,9 +113,9 @@ export function normalizeEntry(value: unknown): TaskTimelineEntry | null {
 /** A streamed text with its next piece. One may be sent again, or overlap what is there: only what lies beyond is new. */
 export function withStreamedPiece(
   text: string,
-  { textDelta, textOffset = text.length }: { textDelta: string; textOffset?: number },
+  { textDelta, textOffset = text.length, replaces }: { textDelta: string; textOffset?: number; replaces?: boolean },
 ): string {
-  return text + textDelta.slice(Math.max(0, text.length - textOffset));
+  return replaces ? textDelta : text + textDelta.slice(Math.max(0, text.length - textOffset));
 }
 
 /** An id as entries carry it: trimmed and cut; undefined when blank. */

@@ -3,6 +3,7 @@ import type { SessionResponse } from "../../../../shared/session/session-respons
 import { TurnEvidenceLedger } from "../../../context/evidence/ledger.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { syncPptCorvantaChain } from "../../../permissions/reviews/ppt-workflow.ts";
+import { answerToGoOnWith } from "../../../sessions/admission/prompts/partial-answer.ts";
 import { availableSession, currentResponse } from "../../../sessions/state/live-session.ts";
 import { requestToolLoopContinuation } from "../../loop/ask-model.ts";
 import { type LoopingTurn, type ResumableCheckpoint, restoreLoopState } from "../../loop/loop-state.ts";
@@ -36,7 +37,7 @@ export async function resumeToolLoopForHost(
   if (resumeState.pptOutlineGeneration) host.activatePptCorvantaWorkflow(sessionId, turnMessageId, true);
 
   const turn = await restoreTurn(host, { ...checkpoint, resumeState });
-  const reply = await requestToolLoopContinuation(host, turn, resumeState.nextRequest);
+  const reply = await requestToolLoopContinuation(host, turn, resumeState.nextRequest, answerToGoOnWith(host, turn));
   return continueProviderToolLoopForHost(host, turn, reply);
 }
 

@@ -14,6 +14,8 @@ export interface RequestPromptContext {
   stateMessage?: string;
   /** Notes to the model for this one request. */
   transientNotes?: readonly string[];
+  /** What the model had written of its reply when it was interrupted. */
+  unfinishedReply?: string;
   /** Instructions of the turn, for a request without a history that carries them. */
   instructionFacts?: readonly string[];
 }
@@ -42,9 +44,13 @@ export function buildRequestAssembly(
 const replyWasLost =
   "[system] The turn was interrupted before your last reply was delivered. Go on with the task, or give your final answer again.";
 
+const goOnWriting =
+  "[system] Your reply was interrupted there, and the user has read it so far. Go on with the very next word and repeat nothing: what you write now is put right behind it.";
+
 /** The request of a turn. Without a history it consists of the task alone. */
 export function assembleProviderPrompt(context: RequestPromptContext, task: string): RequestAssembly {
   const { items = [userTextItem(task)], currentTurnIndex = 0, stateMessage = "", transientNotes = [] } = context;
+  const { unfinishedReply } = context;
   const instructionFacts = context.items ? [] : (context.instructionFacts ?? []);
   // After a crash right behind a reply the history ends with it. Servers refuse that, or continue its last sentence.
   const last = items.findLast(({ type }) => type !== "reasoning");
@@ -56,6 +62,7 @@ export function assembleProviderPrompt(context: RequestPromptContext, task: stri
       ...noteItems(stateMessage),
       ...items.slice(currentTurnIndex),
       ...noteItems(transientNotes.join("\n\n") || (endsWithReply ? replyWasLost : "")),
+      ...(unfinishedReply ? [assistantTextItem(unfinishedReply), ...noteItems(goOnWriting)] : []),
     ],
   };
 }
@@ -81,7 +88,7 @@ export function continuationToItems(continuation: ToolContinuation | null | unde
     foreignResult(content, tools.get(id), is_error);
   const notes = toolResults.filter((result) => !tools.has(result.tool_use_id)).map(told);
   return [
-    ...(answer ? [{ ...userTextItem(answer), role: "assistant" as const }] : []),
+    ...(answer ? [assistantTextItem(answer)] : []),
     ...previousToolCalls.map(
       ({ id, name, input }): ProviderItem => ({ type: "function_call", callId: id, name, arguments: input }),
     ),
@@ -98,6 +105,8 @@ export function continuationToItems(continuation: ToolContinuation | null | unde
     ...noteItems(notes.join("\n\n")),
   ];
 }
+
+const assistantTextItem = (text: string): ProviderItem => ({ ...userTextItem(text), role: "assistant" });
 
 function noteItems(note: string): ProviderItem[] {
   return note ? [{ ...userTextItem(note), isNote: true }] : [];

@@ -1,27 +1,60 @@
+// What the user has read of an answer that was interrupted.
+
+import { oneLine } from "../../../../shared/text/one-line.ts";
 import { recordAssistantAnswer } from "../../../context/recording/continuation.ts";
 import { canRecord } from "../../../context/recording/history-loading.ts";
 import { firstText, textPart, userItem } from "../../../context/recording/items.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+
+export interface PartialAnswer {
+  streamId: string;
+  text: string;
+}
+
+/** The last thing that the turn has shown, if it is the part of an answer that the history doesn't hold. */
+function partialAnswerOf(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): PartialAnswer | null {
+  if (!canRecord(host, sessionId)) return null;
+  const { entries } = host.taskTimelineStoreForSession(sessionId);
+  // A compaction changes nothing of what was said.
+  const last = entries.findLast(
+    ({ id, turnMessageId: turn }) => turn === turnMessageId && !id.startsWith("compaction:"),
+  );
+  const text = last?.text ?? "";
+  // A message is whole, and may be the host's own.
+  if (last?.kind !== "assistant_segment" || !text.trim() || last.messageId || last.status === "cancelled") return null;
+
+  const isRecorded = host.contextManager
+    .turnItems(sessionId, turnMessageId)
+    .some((item) => item.type === "message" && oneLine(firstText(item) ?? "").startsWith(oneLine(text)));
+  return isRecorded ? null : { streamId: last.id.replace("assistant:", ""), text };
+}
+
+const words = new Intl.Segmenter(undefined, { granularity: "word" });
+
+/**
+ * What a resumed turn had written when it was interrupted, without its last word, which may be cut, and what follows it: so
+ * the rest joins it without a seam.
+ */
+export function answerToGoOnWith(
+  host: CorvantaBackendHost,
+  { sessionId, turnMessageId }: { sessionId: string; turnMessageId: string },
+): PartialAnswer | null {
+  const partial = partialAnswerOf(host, sessionId, turnMessageId);
+  if (!partial) return null;
+  const lastLine = partial.text.trimEnd().lastIndexOf("\n") + 1;
+  const lastWord = [...words.segment(partial.text.slice(lastLine))].findLast(({ isWordLike }) => isWordLike);
+  const text = partial.text.slice(0, lastLine + (lastWord?.index ?? 0));
+  return text.trim() ? { ...partial, text } : null;
+}
 
 const note =
   "Your last answer was interrupted, and the user has read it as far as it goes. If they ask you to continue, go on from where it ends.";
 
 /** The part of an unfinished answer stays in the thread and the user may speak of it, so the model has to know it too. */
 export function recordPartialAnswer(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
-  if (!canRecord(host, sessionId)) return;
-  const { entries } = host.taskTimelineStoreForSession(sessionId);
-  const shown = entries.findLast(
-    (entry) => entry.turnMessageId === turnMessageId && entry.kind === "assistant_segment",
-  );
-  const text = shown?.text?.trim();
-  // A message is whole, and may be the host's own.
-  if (!text || shown?.messageId || shown?.status === "cancelled") return;
-
-  const isRecorded = host.contextManager
-    .items(sessionId)
-    .some((item) => item.type === "message" && item.turnId === turnMessageId && firstText(item)?.startsWith(text));
-  if (isRecorded) return;
-  recordAssistantAnswer(host, sessionId, turnMessageId, text);
+  const partial = partialAnswerOf(host, sessionId, turnMessageId);
+  if (!partial) return;
+  recordAssistantAnswer(host, sessionId, turnMessageId, partial.text);
   const notice = textPart(`<host_notice>\n${note}\n</host_notice>`);
   host.contextManager.append(sessionId, [userItem(turnMessageId, "host_action", notice)]);
 }

@@ -31,8 +31,9 @@ export function holdStreamDelta(pause: StreamHold | undefined, next: HeldStreamD
 export function joinDeltas(last: HeldStreamDelta, next: HeldStreamDelta): HeldStreamDelta | undefined {
   if (last.delta.streamId !== next.delta.streamId) return undefined;
   if (last.kind === "assistant" && next.kind === "assistant") {
-    const { textDelta, textOffset } = last.delta;
-    return { ...next, delta: { ...next.delta, textDelta: textDelta + next.delta.textDelta, textOffset } };
+    if (next.delta.replaces) return next;
+    const { textDelta, textOffset, replaces } = last.delta;
+    return { ...next, delta: { ...next.delta, textDelta: textDelta + next.delta.textDelta, textOffset, replaces } };
   }
   if (last.kind === "tool" && next.kind === "tool" && last.delta.toolCallIndex === next.delta.toolCallIndex) {
     return { ...next, delta: { ...next.delta, argsDelta: last.delta.argsDelta + next.delta.argsDelta } };

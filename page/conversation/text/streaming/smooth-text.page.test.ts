@@ -76,6 +76,14 @@ test("a frozen text stands still until it resumes", () => {
   expect(stream.text("b", "more", false)).toBe("kept");
 });
 
+test("a text that had ended grows on from what is shown of it", () => {
+  stream.text("a", "one two th", true);
+  stream.reopen("a", "one two ");
+  expect(stream.text("a", "one two three", false)).toBe("one two ");
+  vi.advanceTimersByTime(400);
+  expect(paint.mock.lastCall).toEqual(["a", "one two three", false]);
+});
+
 test("a settled text and one without motion show whole, another session starts anew", () => {
   expect([stream.settle("a"), stream.settle("a")]).toEqual([true, false]);
   expect(stream.text("a", "now", false)).toBe("now");

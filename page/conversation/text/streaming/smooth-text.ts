@@ -31,6 +31,8 @@ export interface SmoothTextStream {
   resume(key: string): boolean;
   /** Shows a text whole from now on. */
   settle(key: string): boolean;
+  /** Lets a text that had ended grow on from what is shown of it. */
+  reopen(key: string, shown: string): void;
   discard(key: string): void;
 }
 
@@ -125,6 +127,7 @@ export function createSmoothTextStream(paint: PaintText): SmoothTextStream {
       text.visible = text.source.length;
       return true;
     },
+    reopen: (key, shown) => void texts.set(key, newText({ source: shown, visible: shown.length })),
     discard: (key) => void texts.delete(key),
   };
 }

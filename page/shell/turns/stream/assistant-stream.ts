@@ -30,6 +30,7 @@ export function applyAssistantDelta({ assistantDelta: delta, timelineEntry }: Un
   const beginsAnswer = phase === "answer" && before.trim() === "" && textDelta.trim() !== "";
   if (before === "" && textDelta !== "") settleTurnBufferedText(turnMessageId, streamId);
   const text = storeDelta(delta, before);
+  if (delta.replaces) smoothConversationText.reopen(timelineTextKey(segmentIdOfStream(streamId)), text);
 
   const segment = phase === "answer" && timelineEntry?.kind === "assistant_segment" ? timelineEntry : null;
   if (segment && done && delta.messageId) keepFinalSegment(segment);

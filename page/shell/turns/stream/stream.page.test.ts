@@ -40,6 +40,10 @@ test("a stream takes each piece once: not a repeat, not an overlap, not another 
   push(3, { textDelta: "x" }, { sessionId: "other" });
   push(4, { textDelta: "g", textOffset: 6 });
   expect(state.streamingAnswers.s?.text).toBe("abcdg");
+  // The answer was interrupted, and goes on.
+  push(5, { textDelta: "abcd", textOffset: 0, replaces: true });
+  push(6, { textDelta: "ef", textOffset: 4 });
+  expect(state.streamingAnswers.s?.text).toBe("abcdef");
 });
 
 test.each([
