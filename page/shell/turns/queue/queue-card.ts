@@ -95,6 +95,7 @@ function summary(item: SubmissionQueueItem) {
   const steerButton = html`<button
     type="button"
     class="button quiet small"
+    data-once
     aria-pressed=${item.canUnsteer}
     aria-label=${steerHint}
     data-tooltip=${steerHint}
@@ -126,7 +127,7 @@ function takeAway(action: "steer" | "cancel", item: SubmissionQueueItem): Promis
 }
 
 function iconButton(icon: string, label: string, run: () => unknown) {
-  return html`<button type="button" class="icon-button small" aria-label=${label} data-tooltip=${label} @click=${run}>
+  return html`<button type="button" class="icon-button small" data-once aria-label=${label} data-tooltip=${label} @click=${run}>
     <i class="ti ti-${icon}" aria-hidden="true"></i>
   </button>`;
 }
