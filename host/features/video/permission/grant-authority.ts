@@ -7,7 +7,7 @@ import { canonicalPath } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { hasVideoCorvantaRenderAuthority } from "../authority/render-authority.ts";
 import { persistVideoCorvantaFrozenContext } from "../context/persist-frozen-context.ts";
-import { videoCorvantaRenderIdentityKey } from "./render-identity.ts";
+import { isRenderSpent } from "./settle-render.ts";
 
 /** A render goes into the thread's own folder, by its real path: the executor refuses a link, and a relative fallback. */
 export function trustedRoots(workspacePath: string, fallback: string) {
@@ -49,8 +49,7 @@ export function persistVideoCorvantaContext(host: CorvantaBackendHost, request: 
 /** True while the video that the prompt is to render hasn't been. */
 export function awaitsVideoRender(host: CorvantaBackendHost, sessionId: string, prompt: string): boolean {
   const { taskId, frozenEnvelopeHash } = videoRenderAuthorityOfTurn(host, sessionId, prompt) ?? {};
-  if (!taskId || !frozenEnvelopeHash) return false;
-  return !host.consumedVideoCorvantaRenderIdentities.has(videoCorvantaRenderIdentityKey(taskId, frozenEnvelopeHash));
+  return Boolean(taskId && frozenEnvelopeHash && !isRenderSpent(host, taskId, frozenEnvelopeHash));
 }
 
 /** The thread's authority, if a turn with this prompt may use it. Only such a turn is offered the render tool. */

@@ -202,6 +202,24 @@ test("a stop doesn't wait for the executor, and a video that still finishes is s
   expect(actions().map(({ status }) => status)).toEqual(["succeeded", "cancelled"]);
 });
 
+test("a render that the user stopped begins again with the resumed task", async () => {
+  const { thread, renderWith, register, actions } = await confirmedThread();
+  const running = Promise.withResolvers<void>();
+  renderWith(() => new Promise(() => running.resolve()));
+  thread.gateway.scriptReplies(scene());
+  await thread.send(prompt);
+  await running.promise;
+  await thread.host.pauseSession(thread.sessionId);
+  await eventually(() => expect(actions()).toMatchObject([{ status: "cancelled" }]));
+
+  renderWith(register);
+  // The model is reminded of the video before it may end the task.
+  thread.gateway.scriptReplies(done, scene(), done);
+  await thread.resume();
+  expect(actions().map(({ status }) => status)).toEqual(["succeeded", "cancelled"]);
+  expect([thread.answer(), ...thread.statuses()]).toEqual(["Done.", "completed"]);
+});
+
 test("a thread's second video, finished just before a crash, is shown after the start", async () => {
   const { thread, confirm, renderWith, register, actions } = await confirmedThread();
   await thread.ask(prompt, scene(), done);

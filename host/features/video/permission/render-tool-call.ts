@@ -16,6 +16,7 @@ import { authorizedRequest } from "../authority/render-authority.ts";
 import { SceneFaultError } from "../render/scene-fault.ts";
 import { videoCorvantaRenderIdentityKey } from "./render-identity.ts";
 import { failedRenderAction, finishedRenderAction, reportOf, startedRenderAction } from "./render-report.ts";
+import { isRenderSpent } from "./settle-render.ts";
 import { refusalText, rejectionText, sourceRejectionOf } from "./source-rejection.ts";
 
 const unavailable = "video_corvanta_render failed: the Host render authority is unavailable.";
@@ -46,21 +47,23 @@ export async function executeVideoCorvantaRenderToolCall(
   }
 
   const identity = videoCorvantaRenderIdentityKey(authority.taskId, request.frozenEnvelopeHash);
-  if (host.consumedVideoCorvantaRenderIdentities.has(identity))
+  if (isRenderSpent(host, authority.taskId, request.frozenEnvelopeHash))
     return toolErrorResult(
       call,
       "video_corvanta_render rejected: this confirmed render identity was already consumed.",
     );
   // Before the first wait, so that a second call finds it; and on disk before anything runs.
   host.consumedVideoCorvantaRenderIdentities.add(identity);
-  await host.saved();
-
-  const started = startedRenderAction(`video-render-${randomUUID()}`, authority, turnMessageId);
-  const render = { call, request, authority, identity, started };
   host.runningVideoRenders.add(identity);
-  const result = await runRender(host, render)
-    .catch((error: unknown) => reportFailure(host, render, error))
-    .finally(() => host.runningVideoRenders.delete(identity));
+  let result: ToolCallResult;
+  try {
+    await host.saved();
+    const started = startedRenderAction(`video-render-${randomUUID()}`, authority, turnMessageId);
+    const render = { call, request, authority, identity, started };
+    result = await runRender(host, render).catch((error: unknown) => reportFailure(host, render, error));
+  } finally {
+    host.runningVideoRenders.delete(identity);
+  }
   await host.saved();
   return result;
 }

@@ -52,6 +52,15 @@ const actionsOfRender = (session: Session, frozenEnvelopeHash: string): ToolActi
     ({ metadata }) => (metadata.frozenEnvelopeHash ?? frozenEnvelopeHash) === frozenEnvelopeHash,
   );
 
+/** True once the confirmed render was made or has failed. One that the user stopped can begin again. */
+export function isRenderSpent(host: CorvantaBackendHost, taskId: string, frozenEnvelopeHash: string): boolean {
+  const session = host.sessions.get(taskId);
+  const [last] = session ? actionsOfRender(session, frozenEnvelopeHash) : [];
+  const identity = videoCorvantaRenderIdentityKey(taskId, frozenEnvelopeHash);
+  const wasStopped = last?.status === "cancelled" && !host.runningVideoRenders.has(identity);
+  return host.consumedVideoCorvantaRenderIdentities.has(identity) && !wasStopped;
+}
+
 function lacksReport(session: Session, frozenEnvelopeHash: string): boolean {
   const actions = actionsOfRender(session, frozenEnvelopeHash);
   // A report that later work has pushed out of the list was given all the same.
