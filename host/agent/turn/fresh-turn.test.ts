@@ -1,6 +1,8 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { createMessage } from "../../core/records/session-message.ts";
+import { changeSession } from "../../sessions/state/live-session.ts";
 import { setSkillStatus } from "../../skills/skills.fixture.ts";
 import { createTestFolder } from "../../test-folder.fixture.ts";
 import { calling, modelOnWire, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
@@ -16,6 +18,16 @@ test("the second prompt carries the first, and the workspace's memory", async ()
     /Answer in rhymes.*First question.*alpha.*First answer.*Second question/,
   );
   expect(thread.session().title).toBe("First question");
+});
+
+test("a chat that began with documents for the knowledge base is named after its first prompt", async () => {
+  const thread = await startScriptedHost();
+  const reports = ["One document was added.", "Two documents were added."].map((text) =>
+    createMessage("system", "DOZ Ariz", text),
+  );
+  changeSession(thread.host, thread.sessionId, ({ messages }) => ({ messages: [...messages, ...reports] }));
+  await thread.ask("What do they say?", { text: "Much." });
+  expect(thread.session().title).toBe("What do they say?");
 });
 
 test("a key of the home folder is read only after the user's yes", async () => {

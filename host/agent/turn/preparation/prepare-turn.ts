@@ -108,7 +108,9 @@ export function showPrompt(
     const { messages } = before;
     if (messages.some(({ id }) => id === turnMessageId)) return {};
     const blocks = attachments.map(attachmentBlock);
-    const isFirstPrompt = messages.length <= 1 && messages[0]?.role !== "user";
+    // Documents for the knowledge base may come first, and leave a report.
+    const said = messages.filter(({ role }) => role !== "system");
+    const isFirstPrompt = said.length <= 1 && said[0]?.role !== "user";
     return {
       ...(isFirstPrompt && { title: resolveSessionTitle(before, displayPrompt) }),
       ...(attachments.length > 0 && { attachmentMemory: mergeAttachmentMemory(before.attachmentMemory, attachments) }),
