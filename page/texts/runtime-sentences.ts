@@ -25,6 +25,7 @@ export const runtimeSentences: Readonly<Record<string, string>> = {
   "Command failed": "命令失败",
   "Commit failed": "提交失败",
   "Context compaction failed": "上下文压缩失败",
+  "Context compaction stopped": "已停止压缩上下文",
   Continuing: "正在继续",
   "Executing commit": "正在提交",
   "Feishu create blocked by permissions": "飞书文档权限不足",

@@ -56,9 +56,17 @@ export function completeCompaction(host: CorvantaBackendHost, run: CompactionRun
 }
 
 export function failCompaction(host: CorvantaBackendHost, run: CompactionRun): void {
-  host.compactionPausedSessions.add(run.sessionId);
+  const { sessionId, coordinator } = run;
+  if (host.userPausedSessions.has(sessionId)) {
+    // The user's pause holds the queue, and its end lets the thread go on.
+    coordinator.current = { ...coordinator.current, queuePaused: false };
+    endPendingCompaction(host, run, "compaction_failed");
+    reportCompaction(host, run, { phase: "stopped", title: "Context compaction stopped", detail: "" });
+    return;
+  }
+  host.compactionPausedSessions.add(sessionId);
   endPendingCompaction(host, run, "compaction_failed");
-  const detail = run.coordinator.current.error ?? detailsOf(run).failed;
+  const detail = coordinator.current.error ?? detailsOf(run).failed;
   reportCompaction(host, run, { phase: "failed", title: "Context compaction failed", detail });
 }
 

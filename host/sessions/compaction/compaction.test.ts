@@ -226,6 +226,33 @@ test("a turn takes over a compaction that waits for it; when that gains nothing,
   expect([thread.answer(), thread.statuses()]).toEqual(["It is short.", ["completed"]]);
 });
 
+test.each([
+  ["between turns", 0],
+  ["inside a turn", 47_000],
+])("a summary %s that the user stops is no failure, and the thread goes on", async (_, tokens) => {
+  const thread = await startThread({ files: { "a.txt": "word ".repeat(4000) } });
+  await thread.limitWindow(60_000);
+  await thread.ask("Apples?", long("Answer", tokens || 500));
+  const held = { ...summary, heldUntil: new Promise(() => {}) };
+  thread.gateway.scriptReplies(...(tokens ? [calling("read_file", { path: "a.txt" })] : []), held);
+  if (tokens) await thread.send("What does a.txt say?");
+  else thread.compact();
+  await eventually(() => expect(thread.summaries()).toBe(1));
+  await thread.host.pauseSession(thread.sessionId);
+  // Only a turn has something to resume.
+  expect(thread.host.userPausedSessions.size).toBe(tokens ? 1 : 0);
+  expect([thread.compaction()?.queuePaused, thread.budget().status]).toEqual([
+    false,
+    expect.not.stringMatching("paused"),
+  ]);
+  expect(JSON.stringify(thread.events)).not.toContain("Context compaction failed");
+
+  thread.gateway.scriptReplies(...(tokens ? [summary] : []), { text: "Words." });
+  if (tokens) await thread.resume();
+  else await thread.ask("Pears?");
+  expect([thread.answer(), thread.statuses()]).toEqual(["Words.", ["completed", "completed"]]);
+});
+
 test("killed in mid-summary, the thread holds its queue and offers a retry that works", async () => {
   const thread = await startThread();
   await thread.ask("Apples?", long("Answer", 500));

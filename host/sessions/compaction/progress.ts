@@ -21,7 +21,7 @@ export interface CompactionRun {
 }
 
 export interface CompactionNotice {
-  phase: "requested" | "running" | "completed" | "failed";
+  phase: keyof typeof phases;
   title: string;
   detail: string;
 }
@@ -31,6 +31,7 @@ const phases = {
   running: { state: "compacting", step: "active", entry: "running" },
   completed: { state: "completed", step: "done", entry: "completed" },
   failed: { state: "paused", step: "failed", entry: "failed" },
+  stopped: { state: "paused", step: "done", entry: "cancelled" },
 } as const;
 
 /** Brings the runtime and the stored records up to the coordinator's state, and tells the page. */
@@ -71,7 +72,13 @@ function emitCompactionRuntimeEvent(host: CorvantaBackendHost, run: CompactionRu
   const id = `compaction:${compaction.requestId}`;
   const timelineEntry = updateTimeline(host, sessionId, { id, turnMessageId }, notice);
   const payload = { operationId, compaction, execution, step, compactionState };
-  const logged = tryAppendSessionEvent(host, sessionId, `compaction.${phase}`, `${id}:${phase}`, payload);
+  const logged = tryAppendSessionEvent(
+    host,
+    sessionId,
+    `compaction.${phase === "stopped" ? "failed" : phase}`,
+    `${id}:${phase}`,
+    payload,
+  );
   host.pushRuntimeEvent({
     type: "runtime_step",
     sessionId,

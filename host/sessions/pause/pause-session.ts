@@ -1,5 +1,6 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import { isNonBlank } from "../../../shared/rules.ts";
+import { activeStatuses } from "../../../shared/session/queue/submission-rules.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { submissionJobId } from "../admission/agent-turn.ts";
@@ -8,7 +9,7 @@ import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 import { recordTurnEnd } from "../settlement/turn-ends.ts";
 import { createUserPause, type UserPauseRecord } from "../settlement/user-pause.ts";
 import { availableSession, currentResponse } from "../state/live-session.ts";
-import { isSessionRunning } from "../threads/running-sessions.ts";
+import { hasLiveTaskChain, isSessionRunning } from "../threads/running-sessions.ts";
 
 /** The reason with which a pause aborts the session's work. */
 export class UserPausedProviderRequestError extends Error {
@@ -36,11 +37,19 @@ export async function pauseSession(host: CorvantaBackendHost, sessionId: string)
   else if (approval && awaitsPermission && !host.approvalContinuationsBySession.has(sessionId)) {
     await pauseAtApproval(host, approval);
   } else if (isSessionRunning(host, session) || host.getSessionInbox(sessionId).snapshot().queuedCount > 0) {
+    const wasOnlyCompacting = isOnlyCompacting(host, sessionId);
     await stopTurn(host, sessionId);
     // The stage of a deck that was cut off asks again, which leaves nothing to resume.
-    if (pendingApprovalOf(host, sessionId)?.kind === "ppt_stage") return host.resumeSession(sessionId);
+    const asksAgain = pendingApprovalOf(host, sessionId)?.kind === "ppt_stage";
+    if (wasOnlyCompacting || asksAgain) return host.resumeSession(sessionId);
   }
   return currentResponse(host, sessionId);
+}
+
+function isOnlyCompacting(host: CorvantaBackendHost, sessionId: string): boolean {
+  const { items } = host.getSessionInbox(sessionId).snapshot();
+  const hasTurn = items.some(({ status }) => activeStatuses.includes(status)) || hasLiveTaskChain(host, sessionId);
+  return host.pendingCompactionsBySession.has(sessionId) && !hasTurn;
 }
 
 /** Nothing runs, so the pause holds at once; the approval stays pending. */

@@ -39,9 +39,7 @@ export function isComposerStopMode(): boolean {
   if (!session || isTurnHalted() || !isComposerEmpty()) return false;
   if (isContentReviewApproval(state.pendingApproval) && !state.approvalResolution) return false;
   const compaction = sessionRuntimeProjectionStore.get(session.id)?.compaction;
-  if (compaction && (compaction.queuePaused || !["requested", "completed", "failed"].includes(compaction.state))) {
-    return false;
-  }
+  if (compaction?.queuePaused && compaction.state === "failed") return false;
   const isAtWork = isComposerBusy() || isPermissionApproval(state.pendingApproval);
   return resolveComposerStopMode(isAtWork, state.taskChainBySession[session.id]);
 }
