@@ -37,7 +37,7 @@ test("a file is attached once, and the draft counts as changed only when somethi
 
 test("files of one name are told apart by their folders", () => {
   openComposer();
-  mergeComposerAttachments(["/work/march/report.xlsx", "/work/april/report.xlsx"].map(attachment));
+  mergeComposerAttachments(["/shop/march/report.xlsx", "/shop/april/report.xlsx"].map(attachment));
   render();
   const names = [...el.composerAttachmentList.querySelectorAll(".attachment-name")].map((name) => name.textContent);
   expect(names).toEqual(["march/report.xlsx", "april/report.xlsx"]);
