@@ -139,6 +139,29 @@ test.each([
   expect(thread.approval()?.detail).toContain("make.py");
 });
 
+test("a PowerPoint file that the user asks for while the outline waits is made, and ends the stages", async () => {
+  const thread = await startScriptedHost();
+  const { host, sessionId, gateway } = thread;
+  await thread.ask("/ppt-corvanta about kites", { text: "# Kites\n\n## 1. Wind\n- It lifts" });
+  const review = thread.approval()!;
+  expect(review.kind).toBe("ppt_stage");
+  const write = calling("write_file", { path: "make.py", content: "from pptx import Presentation" });
+  gateway.scriptReplies(write);
+  await host.enqueuePrompt({
+    sessionId,
+    mutationId: "powerpoint",
+    prompt: "I need it as a PowerPoint file",
+    attachments: [],
+    contentReview: { approvalId: review.id, revision: review.ownershipRevision ?? 0, text: review.editableText! },
+  });
+  await thread.rested();
+  expect(thread.approval()?.detail).toContain("make.py");
+  expect([host.sessions.get(sessionId)?.contentReview, host.taskChains.getChain(sessionId)?.state]).toEqual([
+    null,
+    "completed",
+  ]);
+});
+
 test("a file that the answer hands over in its text is offered as a write", async () => {
   const thread = await startScriptedHost();
   const path = join(thread.workspace, "page.html");

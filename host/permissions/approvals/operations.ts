@@ -5,6 +5,7 @@ export {
   endDeck,
   goesOnWithDeckOutline,
   isPptCorvantaOutlineGeneration,
+  leaveDeckForPowerPoint,
   pptCorvantaStageGateFact,
   stagePptCorvantaApproval,
 } from "../reviews/ppt-workflow.ts";

@@ -41,7 +41,7 @@ export function contentReviewFacts(review: ApprovalRequest | null | undefined): 
     const action =
       stage === "delivery" ? "an explicit route selection in the conversation choice panel" : "sidebar approval";
     facts.push(
-      `PPT Corvanta stage gate: current stage is ${stage}. Only ${action} advances this stage. Discuss or revise this stage normally; do not generate delivery files, run writing commands, or generate images before all three stages are approved.`,
+      `PPT Corvanta stage gate: current stage is ${stage}. Only ${action} advances this stage. Discuss or revise this stage normally; do not generate delivery files, run writing commands, or generate images before all three stages are approved. Only a PowerPoint (.pptx) file that the user asks for needs no stage: make it with a script.`,
     );
   }
   if (isKnowledgeBaseContentReview(review)) {

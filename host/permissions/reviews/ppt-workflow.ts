@@ -3,11 +3,12 @@
 import type { ApprovalRequest } from "../../../shared/approvals/approval-request.ts";
 import type { TaskChain } from "../../../shared/session/progress/task-chain.ts";
 import { isLiveChain } from "../../../shared/session/progress/task-chain.ts";
-import type { Session } from "../../../shared/session/session.ts";
+import type { Session, SessionMessage } from "../../../shared/session/session.ts";
 import type { SessionResponse } from "../../../shared/session/session-response.ts";
 import { isHtmlPath } from "../../agent/html-delivery/verify-page.ts";
 import { writtenTurnFiles } from "../../agent/html-delivery/written-files.ts";
 import type { Turn } from "../../agent/turn/turn-record.ts";
+import { asksForPowerPoint } from "../../context/recording/turn-input.ts";
 import { executionContext } from "../../core/call-contexts.ts";
 import { nowIso, timedId } from "../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -156,6 +157,17 @@ export function pptCorvantaStageGateFact(
   if (review?.kind === "ppt_stage") return contentReviewFacts(review).join("\n");
   if (!isPptCorvantaOutlineGeneration(host, sessionId, turnMessageId)) return null;
   return outlineRules(deckOutlineSoFar(host, sessionId, turnMessageId) !== "");
+}
+
+/** Ends the deck under way once the model sets about the PowerPoint file that the user has asked for instead. */
+export function leaveDeckForPowerPoint(host: CorvantaBackendHost, sessionId: string): boolean {
+  const messages = host.sessions.get(sessionId)?.messages ?? [];
+  const deck = messages.findIndex(({ id }) => id === openReviewOf(host, sessionId)?.turnMessageId);
+  const isWanted = ({ role, content }: SessionMessage) => role === "user" && asksForPowerPoint(content);
+  if (deck < 0 || !messages.slice(deck).some(isWanted)) return false;
+  changeThread(host, sessionId, { contentReview: null });
+  if (host.taskChains.endChain(sessionId, "completed", "left-for-powerpoint")) host.emitChainEvent(sessionId);
+  return true;
 }
 
 export function deckOutlineSoFar(host: CorvantaBackendHost, sessionId: string, turnMessageId: string | null): string {

@@ -38,7 +38,8 @@ export const changesSomething = (call: ToolCallUse): boolean => call.name === "e
 function enforcePptStageGate(host: CorvantaBackendHost, turn: Turn, call: ToolCallUse): string | null {
   if (!changesSomething(call) && call.name !== "video_corvanta_render") return null;
   const fact = host.pptCorvantaStageGateFact(turn.sessionId, turn.turnMessageId);
-  return fact ? `PPT Corvanta stage gate: this action was not executed or staged.\n${fact}` : null;
+  if (!fact || host.leaveDeckForPowerPoint(turn.sessionId)) return null;
+  return `PPT Corvanta stage gate: this action was not executed or staged.\n${fact}`;
 }
 
 function missingTool(call: ToolCallUse): string | null {
