@@ -58,6 +58,8 @@ export const ToolPolicyContext = z.object({
   currentPrompt: z.string(),
   workspacePath: z.string().nullable(),
   attachmentPaths: z.array(z.string()),
+  /** What the user attached in the thread before: they go on asking about it. */
+  earlierAttachmentPaths: z.array(z.string()).optional(),
   trustedPaths: z.array(z.string()).optional(),
   suppressNetworkSearch: z.boolean(),
   /** The outside services and links that the user named in the thread's last turns. */

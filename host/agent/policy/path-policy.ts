@@ -34,8 +34,8 @@ export function liesIn(path: string, folder: string, platform: NodeJS.Platform):
 
 /** True for a path in the workspace, an attachment, what Security Center vouches for, or a place that the user named. */
 export function isAllowedPath(path: string, context: FilePolicyContext, platform: NodeJS.Platform): boolean {
-  const { workspacePath, attachmentPaths, fileAccessPaths = [] } = context;
-  const handedOver = [workspacePath, ...attachmentPaths, ...fileAccessPaths].map(
+  const { workspacePath, attachmentPaths, earlierAttachmentPaths = [], fileAccessPaths = [] } = context;
+  const handedOver = [workspacePath, ...attachmentPaths, ...earlierAttachmentPaths, ...fileAccessPaths].map(
     (root) => root && resolveToolPath(root, workspacePath, platform),
   );
   const isIn = (folder: string | null) => !!folder && liesIn(path, folder, platform);

@@ -1,10 +1,11 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import type { PromptAttachmentSnapshot } from "../../../shared/session/queue/submission.ts";
 import { createMessage } from "../../core/records/session-message.ts";
 import { changeSession } from "../../sessions/state/live-session.ts";
 import { setSkillStatus } from "../../skills/skills.fixture.ts";
-import { createTestFolder } from "../../test-folder.fixture.ts";
+import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 import { calling, modelOnWire, onePixel, startScriptedHost } from "./scripted-host.fixture.ts";
 
 const attached = (workspace: string, name: string, kind: "file" | "image") =>
@@ -160,6 +161,20 @@ test("a PowerPoint file that the user asks for while the outline waits is made, 
     null,
     "completed",
   ]);
+});
+
+test("the next prompt can go on about a file that was attached from elsewhere", async () => {
+  const thread = await startScriptedHost();
+  const { host, sessionId, gateway } = thread;
+  const elsewhere = folderWith({ "notes.txt": "Rent is due in May." });
+  const send = async (prompt: string, attachments: PromptAttachmentSnapshot[]) => {
+    gateway.scriptReplies(calling("read_file", { path: join(elsewhere, "notes.txt") }), { text: "In May." });
+    await host.enqueuePrompt({ sessionId, mutationId: prompt, prompt, attachments });
+    await thread.rested();
+    return thread.toolResults().at(-1);
+  };
+  expect(await send("Sum this up", [attached(elsewhere, "notes.txt", "file")])).toContain("due in May");
+  expect(await send("When is the rent due?", [])).toContain("due in May");
 });
 
 test("a file that the answer hands over in its text is offered as a write", async () => {

@@ -77,11 +77,12 @@ function newPolicyContext(
   turnMessageId: string | null,
   { prompt, attachments = [], suppressNetworkSearch = false }: PromptContextRequest,
 ): ToolPolicyContext {
-  const { workspacePath, executionHistory } = session;
+  const { workspacePath, executionHistory, attachmentMemory = [] } = session;
   return {
     currentPrompt: usersWords(session, turnMessageId, prompt),
     workspacePath: workspacePath || null,
     attachmentPaths: attachments.map(({ path }) => path),
+    earlierAttachmentPaths: attachmentMemory.map(({ path }) => path),
     trustedPaths: buildTrustedFilesystemPaths(executionHistory),
     suppressNetworkSearch,
     namedBefore: namedInThread(session),
