@@ -95,6 +95,15 @@ test("a Word file tells its clause numbers, comments, open changes and page head
   expect(blocks.slice(-2)).toEqual(["第十一条 9", "11.1 The end"]);
 });
 
+test("what stands beside a merged cell of a Word table stays in its column", async () => {
+  const cell = (text: string, span = 1) =>
+    `<w:tc><w:tcPr><w:gridSpan w:val="${span}"/></w:tcPr><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`;
+  const rows = [cell("Costs", 2) + cell("Note"), cell("Rent") + cell("450") + cell("paid")];
+  const table = `<w:tbl xmlns:w="urn:word">${rows.map((cells) => `<w:tr>${cells}</w:tr>`).join("")}</w:tbl>`;
+  const { markdownBody } = await convert("costs.docx", zipOf({ "word/document.xml": table }));
+  expect(markdownBody).toBe("| Costs |  | Note |\n| Rent | 450 | paid |");
+});
+
 test("a table keeps its empty cells, in a PDF that may be opened but not printed", async () => {
   const { markdownBody } = await convert("costs.pdf");
   expect(markdownBody.match(/^\| .*$/gm)?.slice(-5)).toEqual([

@@ -14,6 +14,9 @@ const openChanges = new Map([
   ["moveFrom", "deleted"],
 ]);
 
+/** Word allows no more. */
+const MAX_COLUMNS = 63;
+
 /** A text box is stored a second time for older programs, and a changed format with the one before. */
 const repeats = new Set(["Fallback", "pPrChange"]);
 
@@ -90,6 +93,8 @@ function blockReader(
 ): Required<XmlVisitor> {
   /** The cells so far of each open row; tables can be nested. */
   const rows: string[][] = [];
+  /** The columns of each open cell. */
+  const spans: number[] = [];
   const table: string[] = [];
   let heading = "";
   let place: ListPlace = {};
@@ -108,7 +113,11 @@ function blockReader(
       if (repeating > 0) return;
       const value = attributes["w:val"];
       if (name === "tr") rows.push([]);
-      if (name === "tc") rows.at(-1)?.push("");
+      if (name === "tc") {
+        rows.at(-1)?.push("");
+        spans.push(1);
+      }
+      if (name === "gridSpan") spans.splice(-1, 1, Math.min(Number(value), MAX_COLUMNS));
       if (name === "tab" || name === "br" || name === "cr") paragraph += " ";
       if (name === "noBreakHyphen") paragraph += "-";
       if (name === "footnoteReference") paragraph += markOf(`footnote ${attributes["w:id"]}`);
@@ -134,6 +143,8 @@ function blockReader(
         const changed = paragraph.slice(from);
         if (changed.trim()) paragraph = `${paragraph.slice(0, from)}[${change} by ${who}: ${changed}]`;
       }
+      // What follows a merged cell stays under its own heading.
+      if (name === "tc") for (let column = spans.pop() ?? 1; column > 1; column--) rows.at(-1)?.push("");
       if (name === "tr") {
         const row = `| ${rows.pop()?.join(" | ")} |`;
         if (rows.length > 0) add(row);
