@@ -7,6 +7,7 @@ import { createTestFolder } from "../../../test-folder.fixture.ts";
 import { findAdapter } from "../conversion/adapter-table.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { cellFormatOf } from "./cell-formats.ts";
+import { withTables } from "./pdf-tables.ts";
 import { withoutLookAlikes } from "./pdf-text.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -113,6 +114,16 @@ test("a table keeps its empty cells, in a PDF that may be opened but not printed
     "| Travel | 1,200 | | 900 |",
     "| Office supplies and more | | | 75 |",
   ]);
+});
+
+test("a statement whose rows stand wide apart keeps what was paid and what came in apart", () => {
+  const cell = (text: string, left: number, height: number) => ({ text, left, right: left + 30, height, size: 10 });
+  const rows = [
+    [cell("Day", 0, 200), cell("Paid", 100, 200), cell("Received", 200, 200)],
+    [cell("May 1", 0, 160), cell("45", 100, 160)],
+    [cell("May 2", 0, 120), cell("88", 200, 120)],
+  ];
+  expect(withTables(rows)).toEqual(["| Day | Paid | Received |", "| May 1 | 45 |  |", "| May 2 |  | 88 |"]);
 });
 
 test("an Office file is read despite stray bytes and unusual part names, and a broken one gets a sentence", async () => {

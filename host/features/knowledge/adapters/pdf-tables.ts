@@ -4,7 +4,7 @@ import type { Cell } from "./pdf-text.ts";
 type Column = Pick<Cell, "left" | "right">;
 
 /** In units of the font size. */
-const NEXT_ROW = 3;
+const NEXT_ROW = 5;
 
 /** The text of each line, and of each row of a table with all its cells. */
 export function withTables(lines: readonly Cell[][]): string[] {
