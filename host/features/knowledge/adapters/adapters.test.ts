@@ -9,6 +9,7 @@ import { writeFiles } from "../vault.fixture.ts";
 import { cellFormatOf } from "./cell-formats.ts";
 import { withTables } from "./pdf-tables.ts";
 import { withoutLookAlikes } from "./pdf-text.ts";
+import { read } from "./workbook.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -133,6 +134,19 @@ test("an Office file is read despite stray bytes and unusual part names, and a b
   await expect(convert("broken.xlsx", zipOf({ "xl/worksheets/sheet1.xml": sheet("&oops;") }))).rejects.toThrow(
     /^文件已损坏或不是 Office 文件，请/,
   );
+});
+
+test("the agent reads a long sheet to its last row", async () => {
+  const rows = Array.from({ length: 6_000 }, (_, index) => `<row><c><v>${index}</v></c></row>`).join("");
+  const folder = writeFiles(createTestFolder(), {
+    "long.xlsx": zipOf({
+      "xl/workbook.xml": `<workbook xmlns:r="urn:r"><sheets><sheet name="Orders" r:id="a"/></sheets></workbook>`,
+      "xl/_rels/workbook.xml.rels": `<Relationships><Relationship Id="a" Target="worksheets/sheet1.xml"/></Relationships>`,
+      "xl/worksheets/sheet1.xml": `<worksheet>${rows}</worksheet>`,
+    }),
+  });
+  const { markdownBody } = await read({ filePath: join(folder, "long.xlsx"), originalName: "", extension: ".xlsx" });
+  expect(markdownBody).toMatch(/^## Sheet Orders\n\n\| 0 \|.*\| 5999 \|$/s);
 });
 
 test("a sheet's columns are named by the row under its title", async () => {

@@ -5,8 +5,6 @@ import { fieldLines, normalizeHeaders, type Row, rowHeading } from "./table-reco
 import { visitXml, type XmlVisitor } from "./visit-xml.ts";
 
 const empty = "## Sheets\n\nNo readable worksheet text found.";
-/** A longer sheet is for a program to read. */
-const MAX_ROWS = 5_000;
 
 export const normalize = officeAdapter("xlsx", empty, async (listZipXml) => {
   const rowsOf = await rowReader(listZipXml);
@@ -18,10 +16,8 @@ export const read = officeAdapter("xlsx", empty, async (listZipXml) => {
   const rowsOf = await rowReader(listZipXml);
   const sheets = await partsInOrder(listZipXml, "xl/workbook.xml", "sheet");
   return sheets.map(({ name, xml }) => {
-    const rows = rowsOf(xml);
-    const lines = rows.slice(0, MAX_ROWS).map((row) => `| ${Array.from(row, (cell = "") => cell).join(" | ")} |`);
-    const rest = rows.length > MAX_ROWS ? [`Only the first ${MAX_ROWS} of ${rows.length} rows were read.`] : [];
-    return [`## Sheet ${name}`, lines.join("\n"), ...rest].join("\n\n").trimEnd();
+    const lines = rowsOf(xml).map((row) => `| ${Array.from(row, (cell = "") => cell).join(" | ")} |`);
+    return `## Sheet ${name}\n\n${lines.join("\n")}`.trimEnd();
   });
 });
 
