@@ -15,8 +15,6 @@ import { pdfOf, shellCommand } from "./commands.fixture.ts";
 import { dependencyPythonRuntime } from "./dependencies/python-in-command.ts";
 import { buildFilesystemActionSuggestion } from "./local/filesystem-suggestion.ts";
 
-vi.setConfig({ testTimeout: 40_000 });
-
 function setFileRules(host: CorvantaBackendHost, rules: { ask?: string[]; deny?: string[] }): void {
   const settings = host.securityCenterSettings.get();
   const files = { ...settings.files, ...rules };

@@ -1,8 +1,6 @@
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { calling, startScriptedHost } from "../agent/turn/scripted-host.fixture.ts";
-
-vi.setConfig({ testTimeout: 30_000 });
 
 test("the second prompt carries the first with its calls and results in order, also after a restart", async () => {
   const thread = await startScriptedHost({ files: { "a.txt": "Apples" } });

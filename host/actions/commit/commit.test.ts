@@ -6,8 +6,6 @@ import { describe, expect, test, vi } from "vitest";
 import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 
-vi.setConfig({ testTimeout: 30_000 });
-
 /** `root` is the repository's folder, by default the workspace itself. */
 async function startInRepository(files: Record<string, string> = { "a.txt": "one" }, root?: string) {
   const thread = await startScriptedHost({ files, ...(root && { workspace: join(root, "app") }) });

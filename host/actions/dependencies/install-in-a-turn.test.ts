@@ -1,10 +1,8 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
 import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
-
-vi.setConfig({ testTimeout: 40_000 });
 
 /** An interpreter that misses a package until its pip has been asked for it. */
 const python = `#!/bin/sh

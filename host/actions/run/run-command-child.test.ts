@@ -14,8 +14,6 @@ import type { CommandRun } from "./command-run.ts";
 import { createStdoutFilter } from "./output-lines.ts";
 import { runCommandChild } from "./run-command-child.ts";
 
-vi.setConfig({ testTimeout: 30_000 });
-
 /** A run as the executor hands it over once the command is let through. */
 async function prepare(unboundSuggestion: CommandSuggestion, workspace = createTestFolder(), host = createTestHost()) {
   const session = addTestSession(host, "thread", workspace);
