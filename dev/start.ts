@@ -91,8 +91,8 @@ if (absence) {
   await desktop.dialogs.ask({
     title: isEnglish ? "Your model server doesn't answer" : "你的模型服务器没有响应",
     message: isEnglish
-      ? "Only a first sign-in needs it. Everything else works, and the next prompt asks the server again."
-      : "首次登录需要它响应，其他功能照常可用。下次发送消息时会再次连接。",
+      ? "A first sign-in, chats and pictures have to wait for it. Once it answers, they work without a restart."
+      : "首次登录、对话和图片生成要等它恢复响应，之后无需重启即可使用。",
     detail: absence,
     buttons: [isEnglish ? "Continue" : "继续"],
   });

@@ -257,7 +257,7 @@ export const t = defineTexts({
   confirmRevision: { "zh-CN": "确认修改 UI 项目", "en-US": "Rewrite the requirements?" },
   confirmText: {
     "zh-CN": "将发送素材和要求，按账户用量计费。",
-    "en-US": "Your pictures and text are sent, and your account is charged for what is used.",
+    "en-US": "Your pictures and text are sent, and the model's provider bills what is used.",
   },
   confirmNote: {
     "zh-CN": "复杂界面和多轮修改可能消耗更多。",
