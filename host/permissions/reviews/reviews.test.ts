@@ -232,6 +232,14 @@ describe("a slide deck", () => {
     await thread.rested();
     expect(thread.approval()?.pptCorvanta).toMatchObject({ stage: "delivery", styleText: "Green" });
     expect(host.taskChains.getChain(sessionId)).toMatchObject({ state: "awaiting_approval" });
+
+    // Below a discussion the deck is written in a turn of its own, and the next attempt in another.
+    thread.gateway.scriptReplies({ text: "Writing.", heldUntil: new Promise(() => {}) }, { text: "No deck." });
+    void host.resolveApproval({ sessionId, approvalId, decision: "approve" });
+    await eventually(() => expect(thread.requests()).toHaveLength(earlier + 3));
+    await host.pauseSession(sessionId);
+    await thread.approve();
+    expect(Object.values(thread.session().turnEnds)).toContain("stopped");
   });
 
   test("asks for its route again when the model has written only notes", async () => {

@@ -8,8 +8,12 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 
 /** To be called whenever work on a turn begins or goes on; what it had come to before no longer counts. */
 export function takeUpTurn(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): void {
-  // A deck goes on in another turn than the one that asked.
-  if (host.latestTurnBySession.get(sessionId) !== turnMessageId) recordTurnEnd(host, sessionId, "completed");
+  // A deck goes on in another turn than the one that asked, also when the user has stopped that.
+  const before = host.sessions.get(sessionId);
+  const open = before && openTurnOf(host, before);
+  if (open && open !== turnMessageId) {
+    recordTurnEnd(host, sessionId, before.turnEnds[open] === "paused" ? "stopped" : "completed");
+  }
   host.latestTurnBySession.set(sessionId, turnMessageId);
   const session = host.sessions.get(sessionId);
   if (!session?.turnEnds[turnMessageId]) return;
@@ -20,11 +24,14 @@ export function takeUpTurn(host: CorvantaBackendHost, sessionId: string, turnMes
 /** Writes down how the turn in work ended. The first end counts, but a paused turn can still come to another one. */
 export function recordTurnEnd(host: CorvantaBackendHost, sessionId: string, end: TurnEnd): void {
   const session = host.sessions.get(sessionId);
-  // After a restart only the newest turn can be open.
-  const turn = session && (host.latestTurnBySession.get(sessionId) ?? getLatestUserTurnMessageId(session));
+  const turn = session && openTurnOf(host, session);
   if (!turn || !["paused", undefined].includes(session.turnEnds[turn])) return;
   host.sessions.set(sessionId, { ...session, turnEnds: { ...session.turnEnds, [turn]: end } });
 }
+
+/** After a restart only the newest turn can be open. */
+const openTurnOf = (host: CorvantaBackendHost, session: Session) =>
+  host.latestTurnBySession.get(session.id) ?? getLatestUserTurnMessageId(session);
 
 /** For a panel's work in a thread of its own, whose newest prompt stands as the thread does. */
 export function followJob(host: CorvantaBackendHost, session: Session): void {
