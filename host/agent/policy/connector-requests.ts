@@ -3,7 +3,6 @@ import type { ToolCallUse, ToolPolicyContext } from "../../../shared/agent/tool-
 import { feishuDocumentLink, promptContainsFeishuDocumentUrl } from "../../../shared/feishu/document-links.ts";
 import { hasExactKeys, isNonBlank, isSafeInteger } from "../../../shared/rules.ts";
 import { wecomHosts } from "../../../shared/wecom/hosts.ts";
-import { isRefusal } from "../../permissions/approvals/plain-reply.ts";
 import { accept, reject, type ToolCallValidation } from "./validation.ts";
 
 /** What the policy needs to know of the WeCom connector's operations. */
@@ -16,7 +15,7 @@ export interface WecomCatalog {
 }
 
 const wecomWords = /\bwecom\b|企业微信|企微/gi;
-const feishuWords = /feishu|lark(?:suite|office)|飞书/gi;
+const feishuWords = /feishu|\blark(?:suite|office)?\b|飞书/gi;
 const links = /https:\/\/[^\s<>"`]+/gi;
 const wecomLinkHosts = ["weixin.qq.com", ...Object.values(wecomHosts)];
 
@@ -34,12 +33,14 @@ export const connectorNames = (prompt: string): string[] =>
 
 const LONGEST_CHOICE = 16;
 const digits = "一二三四五六七八九";
+const agreement =
+  /^(?:y|yes|yeah|yep|ok|okay|sure|continue|go ahead|(?:好|可以|是|对|行|要|嗯|查|继续|同意)[的吧啊呀嗯]*)(?!\p{L})/iu;
 
-/** What the user takes up of the agent's answer with a short reply such as "对" or "2": its questions, and that option. */
+/** What the user takes up of the agent's answer with a reply such as "对" or "2": its questions, and that option. */
 export function chosenWords(answer: string, reply: string): string {
   const choice = reply.trim().replace(/第([一二三四五六七八九])/, (_, digit) => `${digits.indexOf(digit) + 1}`);
-  if (choice.length > LONGEST_CHOICE || isRefusal(choice)) return "";
-  const label = /\d+|^[a-z]$/i.exec(choice)?.[0].toLowerCase();
+  const label = choice.length <= LONGEST_CHOICE && /\d+|^[a-h]$/i.exec(choice)?.[0].toLowerCase();
+  if (!label && !agreement.test(choice)) return "";
   const options = answer.split(/\s(?=\W{0,3}\w{1,2}[.、)）:：])/);
   const chosen = label && options.findLast((option) => /\w+/.exec(option)?.[0].toLowerCase() === label);
   const questions = answer.split(/[.。!！\n]/).filter((sentence) => /[?？]/.test(sentence));

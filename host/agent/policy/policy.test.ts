@@ -221,7 +221,7 @@ describe("connectors", () => {
 
   test("Feishu requests keep their limits", () => {
     const search = (more: object) =>
-      judge("feishu_source", { operation: "search", query: "a", ...more }, { currentPrompt: "Search Feishu" });
+      judge("feishu_source", { operation: "search", query: "a", ...more }, { currentPrompt: "Search Lark" });
     expect(search({})).toHaveProperty("page_size", 15);
     expect(search({ page_size: 2.5 })).toContain("integer page_size");
     expect(judge("feishu_doc_create", { title: "a", body: "b\n\tc" })).toHaveProperty("body");

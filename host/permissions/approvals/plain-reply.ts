@@ -11,7 +11,6 @@ const agreement = /^(?:y|yes|ok|okay|sure|continue|go ahead|approve|好|好的|�
 const refusal = /^(?:n|no|cancel|stop|不用|取消|不要|暂不)$/i;
 
 const isAffirmativeContinuation = (reply: string): boolean => agreement.test(reply.trim());
-export const isRefusal = (reply: string): boolean => refusal.test(reply.trim());
 
 const isPlainContinuationSubmission = ({ attachments = [], skillId, expertContext }: PromptSubmission): boolean =>
   attachments.length === 0 && !skillId && !expertContext;
@@ -27,7 +26,7 @@ export function isPendingApprovalReply(
   return (
     pendingIntent.turnMessageId === approval.turnMessageId &&
     isPlainContinuationSubmission(submission) &&
-    (isAffirmativeContinuation(submission.prompt) || isRefusal(submission.prompt))
+    (isAffirmativeContinuation(submission.prompt) || refusal.test(submission.prompt.trim()))
   );
 }
 

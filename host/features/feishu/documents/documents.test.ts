@@ -94,11 +94,11 @@ test("a file leads the model into no document until the user has named Feishu, o
   const searching = calling("feishu_source", { operation: "search", query: "计划" });
   const reading = calling("read_file", { path: "notes.md" });
   await ask("Summarise notes.md", reading, searching, fetching, { text: "It is about a plan. Shall I search Feishu?" });
-  await ask("no", searching, { text: "It wants a search in Feishu. Anything else?" });
-  await ask("thanks", searching, { text: "Where shall I look for it?\n1. In the project\n2. In Feishu" });
+  await ask("no thanks", searching, { text: "It is about a plan. Shall I search Feishu?" });
+  await ask("算了", searching, { text: "Where shall I look for it?\n1. In the project\n2. In Feishu" });
   await ask("1", searching, { text: "Shall I search Feishu, too?" });
   expect([callsOf("docs +search"), callsOf("docs +fetch")]).toEqual([[], []]);
-  await ask("yes", searching, fetching, { text: "Done." });
+  await ask("Yes, have a look there, too", searching, fetching, { text: "Done." });
   expect(toolResults().at(-1)).toContain("本季度项目计划");
 });
 
