@@ -29,40 +29,57 @@ export function importAccountsCsv(
   return { imported: rows.length, errors };
 }
 
-/** The same name and address is the same customer. An address that is missing on one side contradicts none. */
+/**
+ * The same name and address is the same customer. An address that is missing on one side contradicts none, but no row
+ * takes the customer of another row for that.
+ */
 function takeIn(rows: readonly AccountRow[], { accounts, sites }: FieldSalesData): void {
   const accountsById = new Map(accounts.map((account) => [account.id, account]));
   const accountIds = idsOf(accounts);
   const customers = sites.flatMap((site) => {
     const account = accountsById.get(site.accountId);
-    return account ? [{ account, site, address: normalizeName(site.address) }] : [];
+    return account ? [{ account, site, address: normalizeName(site.address), isListed: false }] : [];
   });
   const customersByName = Map.groupBy(customers, ({ account }) => normalizeName(account.companyName));
 
-  for (const row of rows) {
-    const name = normalizeName(row.companyName);
-    const address = normalizeName(row.address);
+  const listed = rows.map((row) => ({
+    row,
+    name: normalizeName(row.companyName),
+    address: normalizeName(row.address),
+  }));
+  type Listed = (typeof listed)[number];
+
+  function update({ row, name, address }: Listed, mayLackAddress: boolean): boolean {
     const namesakes = customersByName.get(name) ?? [];
-    const known = namesakes.find((one) => one.address === address) ?? namesakes.find((one) => !one.address || !address);
-    if (known) {
-      const { companyName, tier, industry, stage } = row;
-      const { account, site } = known;
-      Object.assign(account, {
-        companyName,
-        tier,
-        industry: industry || account.industry,
-        stage: stage || account.stage,
-      });
-      if (!known.address) {
-        site.address = row.address;
-        known.address = address;
-      }
-      continue;
+    const known =
+      namesakes.find((one) => one.address === address) ??
+      (mayLackAddress && namesakes.find((one) => !one.isListed && (!one.address || !address)));
+    if (!known) return false;
+    const { companyName, tier, industry, stage } = row;
+    const { account, site } = known;
+    Object.assign(account, {
+      companyName,
+      tier,
+      industry: industry || account.industry,
+      stage: stage || account.stage,
+    });
+    if (!known.address) {
+      site.address = row.address;
+      known.address = address;
     }
+    known.isListed = true;
+    return true;
+  }
+
+  const others = listed.filter((one) => !update(one, false));
+  for (const one of others) {
+    if (update(one, true)) continue;
+    const { row, name, address } = one;
     const added = newCustomer(row, newRecordId("acc", accountIds));
     accounts.push(added.account);
     sites.push(added.site);
-    namesakes.push({ ...added, address });
+    const namesakes = customersByName.get(name) ?? [];
+    namesakes.push({ ...added, address, isListed: true });
     customersByName.set(name, namesakes);
   }
 }

@@ -106,6 +106,15 @@ test("a corrected list updates its customers and keeps their places, and adds on
   ]);
 });
 
+test("a customer without an address stays beside its branches in the same list", () => {
+  const store = createFieldSalesStore(createTestFolder());
+  const rows = ["甲公司,,C,,,", "甲公司,,A,,上海市南京路1号,", "甲公司,,B,,广州市北京路4号,"];
+  for (const list of [rows, rows.toReversed()]) importAccountsCsv(store, [header, ...list].join("\n"));
+  const { accounts, sites } = store.readData();
+  expect(accounts.map(({ tier }) => tier)).toEqual(["C", "A", "B"]);
+  expect(sites.map(({ address }) => address)).toEqual(["", "上海市南京路1号", "广州市北京路4号"]);
+});
+
 test("replacing with a list of bad rows changes nothing", () => {
   const store = createFieldSalesStore(createTestFolder());
   importAccountsCsv(store, two);
