@@ -107,7 +107,11 @@ function connectedContent(accounts: AgendaSourceConnection[], snapshot: AgendaSn
   return {
     subtitle: t("manage"),
     body: [
-      factRow(icon("circle-check"), t("workspace", { account: accounts[0]!.accountLabel }), t("scopes", { scopes })),
+      factRow(
+        icon(needsLogin ? "alert-circle" : "circle-check"),
+        t("workspace", { account: accounts[0]!.accountLabel }),
+        needsLogin ? common("signedOut") : t("scopes", { scopes }),
+      ),
       factRow(icon("calendar-event"), t("calendar"), t("calendarLine"), health("feishu_calendar")),
       factRow(icon("list-check"), "My Tasks", t("tasksLine"), health("feishu_task")),
       factRow(icon("route"), t("projects"), t("projectsLine"), statusBadge(t("projectsState"))),
