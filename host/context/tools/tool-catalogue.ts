@@ -146,13 +146,13 @@ const workbenchTools = [
   ),
   tool(
     "image_gen",
-    "Generate an image, or edit the attached one, when the user asks for a picture. One call for each image.",
+    "Generate an image, or edit one of this chat, when the user asks for a picture. One call for each image.",
     { prompt: text("A full description of the image.") },
     {
       edit: {
         type: "boolean",
         description:
-          "With a picture attached: true changes that picture, false makes a new one that has nothing of it.",
+          "True changes the attached picture or else the chat's newest, false makes a new one that has nothing of it.",
       },
       size: text("Width and height, such as 1024x1024."),
       filename: text("The name to save it under."),

@@ -9,8 +9,10 @@ import { canonicalSecurityPath } from "../../../permissions/security/canonical-p
 import { fileToolTargets } from "../../../permissions/security/file-targets.ts";
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
+import { newestPicture } from "../../../sessions/state/newest-picture.ts";
 import { isPptCorvantaOutlineConfirmationTurn, isPptCorvantaStyleConfirmationTurn } from "../../tools/ppt-stages.ts";
 import { findDuplicateToolCallId } from "../../tools/tool-results.ts";
+import { isImage } from "../../turn/preparation/prepare-turn.ts";
 import { closeCalls } from "../answer-calls.ts";
 import { forceFinalAnswer } from "../check-answer.ts";
 import { unreadableCalls } from "../cut-replies.ts";
@@ -30,6 +32,7 @@ export function objectToReply(
     spentBudget(host, turn, reply) ??
     duplicateIds(host, turn, reply) ??
     unusablePaths(host, turn, reply) ??
+    editWithoutPicture(host, turn, reply) ??
     deckBeforeOutline(host, turn, reply)
   );
 }
@@ -81,6 +84,21 @@ function unusablePaths(host: CorvantaBackendHost, turn: LoopingTurn, reply: Prov
     }
   });
   return refusals.length > 0 ? nextRound(host, turn, reply, refusals) : null;
+}
+
+/** The user would pay for a new picture that has nothing of the one that they mean. */
+function editWithoutPicture(host: CorvantaBackendHost, turn: LoopingTurn, reply: ProviderCompletion): LoopStep | null {
+  const edits = (reply.toolCalls ?? []).filter(({ name, input }) => name === "image_gen" && input.edit === true);
+  const hasPicture = () =>
+    turn.frame.promptAttachments.some(isImage) || newestPicture(availableSession(host, turn.sessionId));
+  if (edits.length === 0 || hasPicture()) return null;
+  const refusal = "This chat has no picture to edit. Ask the user to attach the one that they mean.";
+  return nextRound(
+    host,
+    turn,
+    reply,
+    edits.map((call) => toolErrorResult(call, refusal)),
+  );
 }
 
 const deckRequest = /\/ppt-corvanta|PPT Corvanta|Three-Stage Confirmation/i;

@@ -164,6 +164,23 @@ test.each([
   expect(thread.approval()?.imageGen).toMatchObject({ mode });
 });
 
+test("a later wish changes the chat's newest picture, and where there is none, nothing is ordered", async () => {
+  const thread = await startDrawing(picture);
+  const edit = drawing({ prompt: "Brighter", edit: true });
+  await thread.ask("Noch etwas heller", edit, { text: "Which one?" });
+  expect([thread.approval(), thread.answer()]).toEqual([null, "Which one?"]);
+  thread.gateway.scriptReplies({ text: "Where to?" });
+  const path = await askAbout(thread, "Unser Name soll auf das Foto");
+  await thread.ask("Oben rechts", edit);
+  expect(thread.approval()).toMatchObject({
+    detail: expect.stringContaining("hero.png"),
+    imageGen: { sourceImagePath: path },
+  });
+  await thread.confirm();
+  await thread.ask("Noch etwas heller", edit);
+  expect(thread.approval()?.imageGen).toMatchObject({ sourceImagePath: thread.items().at(-1)!.path });
+});
+
 test("a picture that the resumed turn no longer speaks of isn't called missing", async () => {
   const thread = await startDrawing(picture);
   await thread.ask("/imagegen a cat", drawing({ prompt: "A cat" }));

@@ -11,9 +11,9 @@ export const cardTexts = {
   "edit.title": { "zh-CN": "确认改图提示词", "en-US": "Confirm the edit prompt" },
   "edit.detail": {
     "zh-CN":
-      "将基于参考图和下面的提示词生成改图结果。可在此微调后点击“生成”。模型 {model}，尺寸 {size}，按张计费，费用以当前模型服务的账单为准。",
+      "将基于参考图和下面的提示词生成改图结果。可在此微调后点击“生成”。模型 {model}，尺寸 {size}，参考图 {picture}，按张计费，费用以当前模型服务的账单为准。",
     "en-US":
-      "The attached image will be edited as this prompt says. Adjust it if you like, then press “Generate”. Model {model}, size {size}. Each picture is billed by the model service in use.",
+      "{picture} will be edited as this prompt says. Adjust it if you like, then press “Generate”. Model {model}, size {size}. Each picture is billed by the model service in use.",
   },
   "edit.cost": { "zh-CN": "改图（消耗 API）", "en-US": "Edit an image (paid)" },
   "batch.title": { "zh-CN": "确认 {count} 张生图提示词", "en-US": "Confirm {count} image prompts" },

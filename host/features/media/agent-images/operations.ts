@@ -1,5 +1,6 @@
 // The model asks for pictures, the user reads and edits the prompts, and only then is anything generated.
 
+import { basename } from "node:path";
 import type {
   ProviderContinuation,
   ToolCallResult,
@@ -27,6 +28,7 @@ import { linkContentReviewDocument } from "../../../permissions/reviews/review-d
 import type { ProviderCompletion } from "../../../providers/service/provider-completion.ts";
 import { imageModel } from "../../../providers/web-routes/image-requests.ts";
 import { changeSession, currentResponse } from "../../../sessions/state/live-session.ts";
+import { newestPicture } from "../../../sessions/state/newest-picture.ts";
 import { ownImageModel } from "../../../velmora/routing/own-image-model.ts";
 import { cardTexts } from "./card-texts.ts";
 import { runImageBatch, runSingleImage } from "./run-images.ts";
@@ -43,7 +45,7 @@ type Question = Pick<
 /** Null when the reply asks for no picture. */
 export async function stageImageGenApprovalFromCompletion(
   host: CorvantaBackendHost,
-  { id: sessionId }: Session,
+  session: Session,
   reply: ProviderCompletion,
   images: readonly PromptAttachmentSnapshot[],
   intent: TurnFrame["imageAttachmentIntent"],
@@ -53,14 +55,16 @@ export async function stageImageGenApprovalFromCompletion(
   const calls = (reply.toolCalls ?? []).filter(({ name }) => name === "image_gen");
   const first = calls.find((call) => inputOf(call, "prompt")) ?? calls[0];
   if (!first) return null;
-  // What the prompt seems to want counts only where the model doesn't say it.
-  const { edit = intent === "edit" } = first.input;
-  const source = edit === true ? images[0]?.path : undefined;
+  // What the prompt seems to want, or the card that it is about, counts only where the model doesn't say it.
+  const seemsEdit = images.length > 0 ? intent === "edit" : session.contentReview?.imageGen?.mode === "edit";
+  const { edit = seemsEdit } = first.input;
+  const source = edit === true ? (images[0]?.path ?? newestPicture(session)) : undefined;
   const t = textReader(cardTexts, () => host.preferences.language);
   const model = ownImageModel(host) ?? imageModel;
   const batch = source ? null : batchQuestion(t, model, calls);
   const question = batch ?? singleQuestion(t, model, first, source);
 
+  const { id: sessionId } = session;
   withdrawDiscussedPrompts(host, sessionId);
   const id = timedId("approval");
   const approval: ApprovalRequest = {
@@ -151,7 +155,7 @@ function singleQuestion(t: CardText, model: string, call: ToolCallUse, sourceIma
   const size = inputOf(call, "size") || (sourceImagePath ? EDITED_SIZE : GENERATED_SIZE);
   return {
     title: t(`${mode}.title`),
-    detail: t(`${mode}.detail`, { model, size }),
+    detail: t(`${mode}.detail`, { model, size, picture: basename(sourceImagePath ?? "") }),
     permissionLabel: t(`${mode}.cost`),
     editableText: inputOf(call, "prompt"),
     editLabel: t("prompt"),
