@@ -29,7 +29,7 @@ const candidate = (text: string, sources: number[], changes: object = {}) => ({
 
 test("the classifier sees aliases only, and its answer comes back with the real ids", async () => {
   const candidates = [candidate("ＢACKGROUND  music", [3]), candidate("add a title", [4, 5], { category: "decision" })];
-  const { model, asked } = await answering({ candidates, texts: { title: "Background music" } });
+  const { model, asked } = await answering({ candidates, texts: { title: "Background music", subtitle: "" } });
   expect(await classifyVideoCorvantaContext(collection, model)).toMatchObject({
     fallbackReason: null,
     candidates: [{ sourceIds: ["m0"] }, { sourceIds: ["m1", "m2"] }],

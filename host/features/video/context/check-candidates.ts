@@ -1,5 +1,6 @@
 // Accepts the model's reading of a chat only if it cites what the user said and contradicts nothing.
 import { z } from "zod";
+import { isRecord } from "../../../../shared/rules.ts";
 import { oneLine } from "../../../../shared/text/one-line.ts";
 import {
   AttachmentRoleSuggestion,
@@ -17,10 +18,14 @@ export interface ClassificationInput {
   suggestedAttachmentIds: string[];
 }
 
+/** A model also leaves a text out by giving a blank one. */
+const withoutBlanks = (texts: unknown): unknown =>
+  isRecord(texts) ? Object.fromEntries(Object.entries(texts).filter(([, text]) => text)) : texts;
+
 const ModelOutput = z.strictObject({
   candidates: z.array(ClassificationCandidate),
   attachmentRoleSuggestions: z.array(AttachmentRoleSuggestion).default([]),
-  texts: WishedTexts.optional(),
+  texts: z.preprocess(withoutBlanks, WishedTexts).optional(),
 });
 type ModelOutput = z.infer<typeof ModelOutput>;
 

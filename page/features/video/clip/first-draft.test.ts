@@ -38,6 +38,7 @@ test.each<[wish: string, logo: string | undefined, texts: string[], chat?: strin
   ["make a short intro for our company", "logo.png", []],
   ["为我们的新品发布会做一段片头", undefined, []],
   ["展示今年的营收增长", undefined, []],
+  ["A clip: 12,5 % mehr Umsatz, in Blau", undefined, ["12,5 % mehr Umsatz"]],
 ])("%s (%s) begins with %j, and the rest is known for a sample", (wish, logo, texts, chat) => {
   const { fields } = firstDraft(key, schema, envelopeOf(wish, logo, chat));
   const samples = ["北风工坊", "让好想法发生"].slice(texts.length);
@@ -61,6 +62,7 @@ test.each<[wish: string, title: string, subtitle: string]>([
   ["把标题改成“冬日暖饮”，背景再亮一点", "冬日暖饮", "一口入秋"],
   ["标题改成新年快乐，副标题换成暖到心里", "新年快乐", "暖到心里"],
   ["title to Black Friday", "Black Friday", "一口入秋"],
+  ["title to 12,5 % mehr Umsatz, please", "12,5 % mehr Umsatz", "一口入秋"],
   ["Change the title to „Größte Prägung“", "Größte Prägung", "一口入秋"],
   ["change the subtitle to Since 1998 and make it faster", "木禾咖啡", "Since 1998"],
   ["Replace the title “木禾咖啡” with “Winter”, and 副标题从“一口入秋”改成“一口入冬”", "Winter", "一口入冬"],

@@ -8,7 +8,7 @@ import { updateClipCustomizationField } from "./update-field.ts";
 
 const QUOTED = `[「『【“„"《](?<name>[^「」『』【】“”„"《》]{1,40})[」』】”“"》]`;
 const unquoted = (most: number) =>
-  String.raw`(?<name>[^\s，。！？；、,.!?;:：「『【“"《][^，。！？；、,!?;\n「『【“"《]{1,${most}}?)(?=[，。！？；、,.!?;\n]|$| (?:and (?:we|i|our|make|change|use|keep|add|put|set|let)|who|which|that) |\s\S{1,8}[：:])`;
+  String.raw`(?<name>[^\s，。！？；、,.!?;:：「『【“"《](?:[^，。！？；、,!?;\n「『【“"《]|(?<=\d),(?=\d)){1,${most}}?)(?=[，。！？；、!?;\n]|(?<!\d)[,.]|[,.](?!\d)|$| (?:and (?:we|i|our|make|change|use|keep|add|put|set|let)|who|which|that) |\s\S{1,8}[：:])`;
 const LETTERS = String.raw`(?:[\p{Script=Latin}\d&-]|['’](?=\p{Lu}))*`;
 /** Words that begin with capitals. Needs a rule that tells them from small letters. */
 const CAPITALS = String.raw`(?<name>\p{Lu}${LETTERS}(?:\s+(?:(?:&|and|of)\s+)?\p{Lu}${LETTERS})*)`;
