@@ -108,7 +108,7 @@ export function createAccountSettings(page: SettingsPage, actions: AccountAction
   return () => {
     const { account, accountUsageRefreshPending, accountSettingsMessage } = state;
     const usage = account && !accountUsageRefreshPending ? account.usage : null;
-    return html`${sectionHead(t("title"), t("lead"), headActions())} ${usageMetrics(usage)} ${usageAnalysis(usage)}
+    return html`${sectionHead(t("title"), t(velmoraSite().origin ? "lead" : "lead.ownServer"), headActions())} ${usageMetrics(usage)} ${usageAnalysis(usage)}
       ${account ? controls(account) : nothing}
       <p id="account-settings-message" role="status">${translated(accountSettingsMessage) || nothing}</p>`;
   };

@@ -2,6 +2,10 @@ import { defineTexts } from "../../texts/texts.ts";
 
 export const t = defineTexts({
   title: { "zh-CN": "模型与账户", "en-US": "Models and account" },
+  "lead.ownServer": {
+    "zh-CN": "可用的模型，以及最近 24 小时的用量。",
+    "en-US": "Your models, and their usage of the last 24 hours.",
+  },
   lead: {
     "zh-CN": "查看 Velmora 账户余额、模型目录与最近 24 小时消耗。",
     "en-US": "Your Velmora balance, the model catalog and the last 24 hours of usage.",
