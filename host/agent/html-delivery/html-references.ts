@@ -62,7 +62,7 @@ function attributeReferences(element: Element, name: string, text: string): Refe
 
 function linkReferences(link: Element, text: string): Reference[] {
   const relations = (attributeOf(link, "rel") ?? "").toLowerCase().split(/\s+/);
-  if (!relations.some((relation) => resourceRelations.includes(relation))) return [];
+  if (!relations.some((relation) => resourceRelations.includes(relation))) return [{ kind: "link", text }];
   const isStylesheet = relations.includes("stylesheet") || attributeOf(link, "as") === "style";
   return [{ kind: isStylesheet ? "stylesheet" : "file", text }];
 }

@@ -139,11 +139,13 @@ test.each<{ name: string; opened: string; used: string[]; files: Record<string, 
       "js/app.js",
       "js/lib.js",
       "menu.pdf",
+      "site.webmanifest",
       "us.png",
     ],
     files: {
       "site/index.html": page(
         styles("/css/all.css"),
+        '<link rel="manifest" href="site.webmanifest">',
         '<a href="about.html"></a><a href=menu.pdf></a><script type="module" src="js/app.js"></script>',
       ),
       "site/about.html": page('<a href="./about/us/"></a><a href="/">Home</a>'),
@@ -156,6 +158,7 @@ test.each<{ name: string; opened: string; used: string[]; files: Record<string, 
       "site/img/frame-2.png": "2",
       "site/img/private.png": "private",
       "site/menu.pdf": "menu",
+      "site/site.webmanifest": "{}",
       "site/us.png": "us",
       "site/notes.md": "private",
     },
@@ -199,7 +202,7 @@ test.each<{ name: string; opened: string; used: string[]; files: Record<string, 
     expect(place.replace(/\/?[^/]*$/, "")).toBe(pathInSite);
     const others = [...site].filter(([path]) => path !== `/${place}` && path !== "/index.html");
     expect(others.map(([path]) => path.slice(1)).sort()).toEqual(used);
-    const isShown = (path: string) => path !== place && !path.endsWith(".pdf");
+    const isShown = (path: string) => path !== place && !/\.(?:pdf|webmanifest)$/.test(path);
     for (const path of [...host.htmlStudioSite!.site!.files.keys()].filter(isShown)) {
       const answer = await serveHtmlStudioFile(host, new Request(baseAddress + encodeURI(path)));
       expect(await answer.text(), path).toBe(String(site.get(`/${path}`)?.bytes));
