@@ -171,22 +171,23 @@ test("a page that asks for its document once more learns nothing from it, and ne
   expect(footer()).toContain("已载入");
 });
 
-test.each([
-  [
-    "hearing",
-    `Event.prototype.stopImmediatePropagation = () => {};
-     addEventListener("message", ({ data }) => press(data.token));`,
-  ],
-  [
-    "reading",
-    `const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, "data");
-     Object.defineProperty(MessageEvent.prototype, "data", { get() { press(get.call(this).token); return get.call(this); } });`,
-  ],
-])("a page can't save itself by %s what the panel tells the editor", async (_, script) => {
-  const panel = openStudio({ "/site/a.html": `${typingPage("A")}<script>${forgery}${script}</script>` });
+test("a page that hears what the panel tells the editor can't save itself with it", async () => {
+  // Opening the document anew removes the editor's listeners.
+  const hearing = `addEventListener("load", () => setTimeout(() => {
+    document.open();
+    let heard = "nothing";
+    addEventListener("message", ({ data }) => {
+      if (data.asks) return parent.postMessage({ shown: heard }, "*");
+      heard = JSON.stringify(data);
+      press(/[\\da-f-]{36}/.exec(heard)?.[0]);
+    });
+  }));`;
+  const panel = openStudio({ "/site/a.html": `<h1>A</h1><script>${forgery}${hearing}</script>` });
   panel.show?.();
-  await startChanging(panel);
-  await expect.poll(shown).toBe("A1");
+  panel.edit("/site/a.html");
+  await expect.poll(shown).toBe("nothing");
+  await userEvent.click(byId("prepare"));
+  await expect.poll(shown).toContain("set-editing");
   expect(panel.saves).toEqual([]);
 });
 

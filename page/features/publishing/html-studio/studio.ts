@@ -103,8 +103,8 @@ export class Studio {
     this.render();
   }
 
-  /** Returns false if there is no preview to hear it. */
+  /** Returns false if there is no preview to hear it. The page's scripts can hear it too, so it has no token. */
   postEditorCommand(command: EditorCommand): boolean {
-    return this.frame.post({ ...command, token: this.previewToken });
+    return this.frame.post({ editorCommand: command });
   }
 }

@@ -19,10 +19,7 @@ export interface EditorFunctions {
 export function runEditor({ token, sourceTexts, style }: EditorSetup, use: EditorFunctions): void {
   // A script of the page may declare a `parent` of its own.
   const panel = parent;
-  // With the token, or by passing any key off as another, a script could save the page, which may run a build.
-  const { apply } = Reflect;
-  const { stopImmediatePropagation } = Event.prototype;
-  for (const name of ["data", "source"]) Object.defineProperty(MessageEvent.prototype, name, { configurable: false });
+  // By passing any key off as another, a script could save the page, which may run a build.
   for (const name of ["key", "ctrlKey", "metaKey"])
     Object.defineProperty(KeyboardEvent.prototype, name, { configurable: false });
   const report = (message: EditorReport) => panel.postMessage({ ...message, token }, "*");
@@ -95,10 +92,8 @@ export function runEditor({ token, sourceTexts, style }: EditorSetup, use: Edito
     select,
     ({ key, ctrlKey, metaKey, shiftKey }) => report({ type: "key", key, ctrlKey, metaKey, shiftKey }),
   );
-  addEventListener("message", (event) => {
-    if (event.source !== panel || event.data?.token !== token) return;
-    apply(stopImmediatePropagation, event, []);
-    obey(event.data);
+  addEventListener("message", ({ source, data }) => {
+    if (source === panel && data?.editorCommand) obey(data.editorCommand);
   });
   addEventListener("scroll", () => editing && report({ type: "context-hide" }), { capture: true, passive: true });
   // Again after the load, when the page's scripts have replaced what they replace.
