@@ -26,6 +26,8 @@ export const publishingMembers = {
   cfAuthorize: request<[], CloudflareConfig>("publishing:cf-authorize"),
   cfCheckStatus: request<[], CloudflareConfig>("publishing:cf-check-status"),
   cfPreviewSource: request<[source: CloudflarePublishSource], SourcePreview>("publishing:cf-preview-source"),
+  /** Of the files of the conversation's cards. */
+  cfFindPublishedAddresses: request<[paths: string[]], (string | null)[]>("publishing:cf-find-published-addresses"),
   cfDeployPages: requestWithProgress<PagesDeployRequest, PagesDeployProgress, PagesDeployAnswer>(
     "publishing:cf-deploy-pages",
   ),

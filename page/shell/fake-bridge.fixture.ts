@@ -16,9 +16,12 @@ import { createWelcomeSession } from "./threads/new-thread.ts";
 export function openPage(members: Partial<CorvantaApi>): void {
   document.body.replaceChildren(...new DOMParser().parseFromString(markup, "text/html").body.children);
   Object.assign(state, createState());
-  Object.assign(globalThis, {
-    corvantaApi: { getBootstrapData: async () => bootstrapData(), readRuns: async () => [], ...members },
-  });
+  const quiet = {
+    getBootstrapData: async () => bootstrapData(),
+    readRuns: async () => [],
+    cfFindPublishedAddresses: async () => [],
+  };
+  Object.assign(globalThis, { corvantaApi: { ...quiet, ...members } });
 }
 
 export const storedSession = (id: string, changes: Partial<Session> = {}): Session => ({

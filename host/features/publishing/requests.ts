@@ -34,6 +34,7 @@ export function answerPublishingRequests(door: RequestDoor, host: CorvantaBacken
     cfAuthorize: async () => (await host.authorizeCloudflare(openInBrowser)).config,
     cfCheckStatus: () => host.checkCloudflareStatus(),
     cfPreviewSource: (source) => host.previewCloudflarePagesSource(source),
+    cfFindPublishedAddresses: (paths) => host.findPublishedAddresses(paths),
     cfDeployPages(request, callId) {
       lastRuns.deploy = { request, startedAt: Date.now(), progress: { stage: "inspecting" } };
       return whileNoted(lastRuns.deploy, progressReporter(host, cfDeployPages, callId), (onProgress) =>

@@ -11,6 +11,7 @@ import { type Attributes, button, type Child, classes, element, icon } from "../
 import { renderImageBlock } from "../media/image-gallery.ts";
 import { artifactFileVisualForPath } from "../text/markdown/file-visual.ts";
 import { artifactCardDisplayPlan, type ProjectGroup, relativeArtifactPath } from "./card-plan.ts";
+import { publishedAddressOf } from "./published-addresses.ts";
 
 const t = defineTexts({
   file: { "zh-CN": "文件 · {type}", "en-US": "File · {type}" },
@@ -65,6 +66,7 @@ export function fileCard(file: CardFile, name = displayNameForPath(shownPathOf(f
   // A label may be a title, and the path of a clip is no file name.
   const fileName = [name, displayNameForPath(path)].find((text) => text.includes(".")) ?? name;
   const type = /.\.([^.]+)$/.exec(fileName)?.[1]?.toUpperCase();
+  const publishable = cloudflarePublishSourceForArtifact(path) !== null;
   return element(
     "article",
     classes("artifact-card", compact && "is-compact"),
@@ -78,6 +80,7 @@ export function fileCard(file: CardFile, name = displayNameForPath(shownPathOf(f
         {},
         element("span", "artifact-card-kind", type ? t("file", { type }) : t("untyped")),
         ...lineCounts(added, removed),
+        publishable && publishedLink(path),
       ),
     ),
     element(
@@ -85,7 +88,7 @@ export function fileCard(file: CardFile, name = displayNameForPath(shownPathOf(f
       "artifact-card-actions",
       action("preview", { "data-artifact-open": path }),
       isHtmlArtifactPath(path) && action("edit", { "data-artifact-edit": path }),
-      cloudflarePublishSourceForArtifact(path) && action("publish", { "data-artifact-cloudflare": path }),
+      publishable && action("publish", { "data-artifact-cloudflare": path }),
       action("folder", { "data-artifact-folder": path }),
       moreButton(path),
     ),
@@ -136,7 +139,7 @@ function projectCard({ rootPath, displayName, publishPath, files }: ProjectGroup
       "div",
       "artifact-card-text",
       element("strong", { "data-tooltip": rootPath }, displayName),
-      element("small", {}, t("project", { count: files.length })),
+      element("small", {}, t("project", { count: files.length }), publishedLink(publishPath)),
     ),
     element(
       "div",
@@ -162,6 +165,14 @@ const fileIcon = (path: string) => icon(artifactFileVisualForPath(path).iconClas
 
 const fileLink = (path: string, ...children: Child[]) =>
   button({ class: "artifact-result-link", "data-artifact-open": path, "data-artifact-path": path }, ...children);
+
+function publishedLink(path: string): Child {
+  const address = publishedAddressOf(path);
+  return (
+    address &&
+    button({ class: "artifact-result-link", "data-thread-source-url": address, "data-tooltip": address }, address)
+  );
+}
 
 function moreButton(path: string): HTMLElement {
   const attributes = { class: "icon-button small", "data-artifact-menu": true, "data-artifact-path": path };

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { ArtifactFileCapabilities } from "../../../shared/window/artifact-files.ts";
 import { action, artifact } from "../../runtime/turn/turn-records.fixture.ts";
-import { find, openConversation, prompt, showThread } from "../conversation.fixture.ts";
+import { draw, find, openConversation, prompt, showThread, textsOf } from "../conversation.fixture.ts";
 import { joinConversation } from "../neighbours.ts";
 
 const script: ArtifactFileCapabilities = {
@@ -77,6 +77,22 @@ test("an edited page is published as its edited copy", async () => {
   });
   find("[data-artifact-cloudflare]").click();
   await expect.poll(() => publishArtifact.mock.lastCall?.[0].sourcePath).toBe("/tea-edited.html");
+});
+
+test("the card of a published page leads to its address, also while later turns go on", async () => {
+  const openExternalUrl = vi.fn(async () => true);
+  openConversation({
+    cfFindPublishedAddresses: async (paths) => paths.map((path) => (path === "/a.html" ? "https://a.pages.dev" : null)),
+    openExternalUrl,
+  });
+  showThread({
+    messages: [prompt()],
+    toolActionResults: [action({ artifacts: [artifact("/a.html"), artifact("/b.html")] })],
+  });
+  await expect.poll(() => textsOf("[data-thread-source-url]")).toEqual(["https://a.pages.dev"]);
+  draw();
+  find("[data-thread-source-url]").click();
+  expect(openExternalUrl).toHaveBeenCalledExactlyOnceWith("https://a.pages.dev/");
 });
 
 test("the menu works by keyboard alone and gives the focus back", async () => {

@@ -3,6 +3,7 @@ import { registeredSkills } from "../../composer/skills/active-skill.ts";
 import { el } from "../../shell/elements.ts";
 import { state } from "../../shell/state.ts";
 import { currentLanguage } from "../../texts/texts.ts";
+import { publishedAddresses } from "../artifacts/published-addresses.ts";
 import { syncTurnActivityMotion } from "../chrome/activity-text.ts";
 import { findByAttribute, setAttribute } from "../element.ts";
 import { videoActionSurroundings } from "../media/video-action.ts";
@@ -91,5 +92,11 @@ function confirmedTurn(previous: Turn, turns: readonly Turn[]): Turn | undefined
 }
 
 function surroundings(): unknown {
-  return [currentLanguage(), registeredSkills(), state.bootstrap?.expertCatalog, videoActionSurroundings()];
+  return [
+    currentLanguage(),
+    registeredSkills(),
+    state.bootstrap?.expertCatalog,
+    videoActionSurroundings(),
+    publishedAddresses(),
+  ];
 }

@@ -73,7 +73,10 @@ test("who publishes a page again hears that its last link keeps the old version"
   expect([first.earlierUrl, (await publish("html-file", join(folder, "other.html"))).earlierUrl]).toEqual([null, null]);
   const edited = await publish("html-file", join(folder, "tea-edited.html"));
   expect(edited.earlierUrl).toBe(first.url);
-  expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBe(edited.url);
+  const latest = await publish("html-file", join(folder, "tea.html"));
+  expect(latest.earlierUrl).toBe(edited.url);
+  const cards = ["tea.html", "new.html", "notes.txt"].map((name) => join(folder, name));
+  expect(await host.findPublishedAddresses(cards)).toEqual([latest.url, null, null]);
   cloudflare.sites.clear();
   expect((await publish("html-file", join(folder, "tea.html"))).earlierUrl).toBeNull();
 

@@ -1,4 +1,8 @@
-import type { CloudflarePublishSource } from "../../../../shared/publishing/publish-source.ts";
+import {
+  type CloudflarePublishSource,
+  cloudflarePublishSourceForArtifact,
+  isHtmlArtifactPath,
+} from "../../../../shared/publishing/publish-source.ts";
 import {
   authorizationRequirement,
   otherAccount,
@@ -71,12 +75,25 @@ export async function previewCloudflarePagesSource(
   const isPage = kind === "html-file";
   const site =
     kind === "node-project" ? null : await (isPage ? siteOfPage(host, sourcePath) : siteOfFolder(sourcePath));
-  const publicDirectory = site?.isWholeFolder ? site.folder : outputDirectoryOf(sourcePath);
-  const records = recordsFolderOf({ kind, sourcePath }, host.activeProject.path || null);
-  return {
-    files: [...(site?.files.keys() ?? [])],
-    lastUrl: await earlierAddressOf({ sourcePath, publicDirectory }, records),
-  };
+  return { files: [...(site?.files.keys() ?? [])], lastUrl: await lastAddressOf(host, { kind, sourcePath }) };
+}
+
+/** For each file of a card, where what its card publishes was published the last time. */
+export function findPublishedAddresses(host: CorvantaBackendHost, paths: string[]): Promise<(string | null)[]> {
+  const sources = paths.map((path) =>
+    cloudflarePublishSourceForArtifact(isHtmlArtifactPath(path) ? host.shownPageOf(path) : path),
+  );
+  return Promise.all(sources.map((source) => source && lastAddressOf(host, source)));
+}
+
+function lastAddressOf(
+  host: CorvantaBackendHost,
+  source: Pick<CloudflarePublishSource, "kind" | "sourcePath">,
+): Promise<string | null> {
+  const { kind, sourcePath } = source;
+  const publicDirectory =
+    kind === "node-project" ? outputDirectoryOf(sourcePath) : (host.builtSiteOf(sourcePath) ?? sourcePath);
+  return earlierAddressOf({ sourcePath, publicDirectory }, recordsFolderOf(source, host.activeProject.path || null));
 }
 
 export function pickCloudflarePagesProjectFolder(host: CorvantaBackendHost): Promise<string | null> {

@@ -1,6 +1,7 @@
 import { displayNameForPath } from "../../../../shared/paths.ts";
 import { type CloudflarePublishSource, isHtmlArtifactPath } from "../../../../shared/publishing/publish-source.ts";
 import type { PagesDeployAnswer, PagesDeployProgress } from "../../../../shared/publishing/runs.ts";
+import { readPublishedAddresses } from "../../../conversation/artifacts/published-addresses.ts";
 import { readConfig, readUnfinished } from "./configuration.ts";
 import { type Ask, followRun, startRun } from "./run-progress.ts";
 import { failure, notice, type Run, type Workbench } from "./workbench.ts";
@@ -78,6 +79,7 @@ export async function followDeploy(
       bench.say("deploy", failure("deployFailed", error));
     }
     await readUnfinished(bench);
+    if (bench.deployed) void readPublishedAddresses();
     return bench.deployed !== null;
   });
 }
