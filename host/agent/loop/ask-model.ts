@@ -7,7 +7,7 @@ import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import { forgetAction } from "../../permissions/approvals/interrupted-actions.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
 import { TASK_RETRY_DELAYS_MS } from "../../providers/transport/http/request-time.ts";
-import type { PartialAnswer } from "../../sessions/admission/prompts/partial-answer.ts";
+import type { UnfinishedAnswer } from "../../sessions/admission/prompts/partial-answer.ts";
 import { isModelReply, type SessionRequestOptions } from "../model-call/model-call.ts";
 import type { Turn } from "../turn/turn-record.ts";
 import { checkpointRequest } from "./loop-checkpoints.ts";
@@ -48,7 +48,7 @@ export async function requestToolLoopContinuation(
   host: CorvantaBackendHost,
   turn: LoopingTurn,
   request: LoopRequest,
-  unfinishedAnswer?: PartialAnswer | null,
+  unfinishedAnswer?: UnfinishedAnswer | null,
 ): Promise<ProviderCompletion> {
   // Each step of a round with thousands of calls takes a moment.
   await letOthersRun();

@@ -5,7 +5,7 @@ import type { DeveloperSettings } from "../../../shared/session/workbench-record
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
 import type { PromptRequestOptions } from "../../providers/service/prompt-completion.ts";
 import type { ProviderCompletion } from "../../providers/service/provider-completion.ts";
-import type { PartialAnswer } from "../../sessions/admission/prompts/partial-answer.ts";
+import type { UnfinishedAnswer } from "../../sessions/admission/prompts/partial-answer.ts";
 import type { ProviderPromptContext } from "../turn/prompt-context-record.ts";
 
 /** Where the streamed text of a model call goes. Only the phase "answer" is shown as the answer, and can be steered. */
@@ -27,7 +27,7 @@ export interface SessionRequestOptions
   > {
   streamToThread?: StreamTarget;
   /** The reply goes on with it. */
-  unfinishedAnswer?: PartialAnswer | null;
+  unfinishedAnswer?: UnfinishedAnswer | null;
   agentRole?: AgentRole;
 }
 

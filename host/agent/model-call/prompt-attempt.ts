@@ -79,7 +79,7 @@ export async function completePromptAttemptForSession(
   const { unfinishedAnswer } = options;
   if (unfinishedAnswer && isModelReply(received)) {
     const rest = isProviderPlaceholderText(received.content) ? "" : received.content;
-    received.content = unfinishedAnswer.text + rest;
+    received.content = unfinishedAnswer.text + (rest || unfinishedAnswer.lastWord);
   }
   const toolCalls = received.toolCalls?.map((made) =>
     withoutBlankOptionals(withOwnTags(made), options.toolDefinitions ?? []),

@@ -124,7 +124,9 @@ export function openThreadStream(host: CorvantaBackendHost, call: ModelCall, tar
       coalescer.flush();
       flush();
       clearTimeout(pause);
-      for (const stream of [reasoning, answer]) if (stream.sawText) emit(stream, "", true);
+      if (reasoning.sawText) emit(reasoning, "", true);
+      const hasGoneOn = answer.length !== unfinishedAnswer?.text.length;
+      if (answer.sawText) emit(answer, hasGoneOn ? "" : unfinishedAnswer.lastWord, true);
       if (answer.sawText) kept.end();
     },
   };

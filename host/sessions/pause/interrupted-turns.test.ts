@@ -1,5 +1,6 @@
 // After a stop or a crash, what the model is told is what happened.
 import { expect, test, vi } from "vitest";
+import { refusal } from "../../../dev/gateway/answer.ts";
 import { eventually } from "../../../shared/eventually.fixture.ts";
 import { calling } from "../../agent/turn/scripted-host.fixture.ts";
 import { edit, running, startThread, write } from "../../permissions/approvals/approvals.fixture.ts";
@@ -120,6 +121,21 @@ test.each([
   ]);
   await thread.ask("Thanks", { text: "You are welcome." });
   expect(timesTold(thread, "First alpha, then beta, gamma.")).toBe(1);
+});
+
+test("an answer keeps its last word when a resumed task writes nothing more of it", async () => {
+  const thread = await startThread({ files: { "a.txt": "alpha" } });
+  const answers = () =>
+    thread.session().taskTimeline?.flatMap(({ kind, text }) => (kind === "assistant_segment" ? text : []));
+  await thread.ask("Read it", { text: "I will read it.", unfinished: true });
+  thread.gateway.scriptReplies(refusal(400, "down", "Down."));
+  await thread.resume();
+  expect(answers()).toEqual(["I will read it."]);
+
+  thread.gateway.scriptReplies(calling("read_file", { path: "a.txt" }), { text: "Alpha." });
+  await thread.resume();
+  expect(answers()).toEqual(["I will read it.", "Alpha."]);
+  expect(timesTold(thread, "I will read it.")).toBe(1);
 });
 
 test("a summary after a crash is made with the result of the command that ran", async () => {

@@ -11,6 +11,11 @@ export interface PartialAnswer {
   text: string;
 }
 
+export interface UnfinishedAnswer extends PartialAnswer {
+  /** Stood behind the text, and stays there when nothing new comes. */
+  lastWord: string;
+}
+
 /** The last thing that the turn has shown, if it is the part of an answer that the history doesn't hold. */
 function partialAnswerOf(host: CorvantaBackendHost, sessionId: string, turnMessageId: string): PartialAnswer | null {
   if (!canRecord(host, sessionId)) return null;
@@ -38,13 +43,14 @@ const words = new Intl.Segmenter(undefined, { granularity: "word" });
 export function answerToGoOnWith(
   host: CorvantaBackendHost,
   { sessionId, turnMessageId }: { sessionId: string; turnMessageId: string },
-): PartialAnswer | null {
+): UnfinishedAnswer | null {
   const partial = partialAnswerOf(host, sessionId, turnMessageId);
   if (!partial) return null;
   const lastLine = partial.text.trimEnd().lastIndexOf("\n") + 1;
   const lastWord = [...words.segment(partial.text.slice(lastLine))].findLast(({ isWordLike }) => isWordLike);
-  const text = partial.text.slice(0, lastLine + (lastWord?.index ?? 0));
-  return text.trim() ? { ...partial, text } : null;
+  const length = lastLine + (lastWord?.index ?? 0);
+  const text = partial.text.slice(0, length);
+  return text.trim() ? { ...partial, text, lastWord: partial.text.slice(length) } : null;
 }
 
 const note =
