@@ -43,6 +43,17 @@ test("of the files that changed while a command ran, only those that it, its out
   expect(own.map(({ path }) => basename(path))).toEqual(["letter-01-Smith.txt", "Total.csv", "log.txt"]);
 });
 
+test("a file that is named after one that the command's wildcard takes in is the command's own", async () => {
+  const folder = folderWith("Smith contract.md", "diary.md");
+  const changes = ["Smith contract.txt", "diary.md", "notes.txt"].map((name) => ({
+    path: join(folder, name),
+    kind: "created" as const,
+  }));
+  const run = { command: 'for f in *.md; do pandoc "$f" -o "$(basename "$f" .md).txt"; done', stdout: "", stderr: "" };
+  const own = await ownArtifacts(createTestHost(), folder, run, changes);
+  expect(own.map(({ path }) => basename(path))).toEqual(["Smith contract.txt"]);
+});
+
 test("the first script that exists is offered, and its run is reported with its outputs", () => {
   const folder = folderWith("index.html", "page.js", "my chart.py");
   const artifacts = ["gone.py", "page.js", "my chart.py", "a.png", "b.png", "c.png"].map((name) => ({

@@ -1,5 +1,6 @@
 // The user and other chats go on working in the folder while a command runs, and nothing tells who wrote a file.
-import { basename } from "node:path";
+import { readdir } from "node:fs/promises";
+import { basename, matchesGlob } from "node:path";
 import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
 import { hostPlatform } from "../../core/platform.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
@@ -9,8 +10,9 @@ import type { ArtifactChange } from "./artifact-delta.ts";
 const largestFile = 1024 * 1024;
 
 /**
- * The changes that the command accounts for: its text, its output and the files that it works with, such as its script,
- * hold every word of the new file's name. Programs put names together, so the words may stand apart, and numbers don't count.
+ * The changes that the command accounts for: its text, its output and the files that it works with, such as its script or
+ * all that a wildcard names, hold every word of the new file's name. Programs put names together, so the words may stand
+ * apart, and numbers don't count.
  */
 export async function ownArtifacts(
   host: CorvantaBackendHost,
@@ -21,7 +23,14 @@ export async function ownArtifacts(
   if (changes.length === 0) return [];
   const words = [...new Set(writtenCommands(command, hostPlatform()).flat())];
   const files = await Promise.all(words.map((word) => host.readProjectFile(folder, word, largestFile)));
-  const said = [command, stdout, stderr, ...files.map(({ bytes }) => bytes?.toString() ?? "")].join("\n").toLowerCase();
+  const changed = new Set(changes.map(({ path }) => basename(path)));
+  const patterns = words.filter((word) => /[*?]/.test(word));
+  const inputs = (patterns.length > 0 ? await readdir(folder) : []).filter(
+    (name) => !changed.has(name) && patterns.some((pattern) => matchesGlob(name, pattern)),
+  );
+  const said = [command, stdout, stderr, ...inputs, ...files.map(({ bytes }) => bytes?.toString() ?? "")]
+    .join("\n")
+    .toLowerCase();
   return changes.filter(({ path }) =>
     basename(path)
       .toLowerCase()
