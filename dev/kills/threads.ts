@@ -93,9 +93,10 @@ const create: CreateScenario = (folder, reach) => {
   async function answerAll(host: KillableHost): Promise<void> {
     for (const [sessionId, { prompts }] of threads) {
       const { messages } = await carryOn(host, sessionId);
-      const conversation = messages.filter(({ role, content }) => role === "user" || content === answer);
+      // The model begins anew behind the half answer that a kill has left.
+      const conversation = messages.filter(({ role, content }) => role === "user" || content.endsWith(answer));
       assert.deepEqual(
-        conversation.map(({ content }) => content),
+        conversation.map(({ role, content }) => (role === "user" ? content : answer)),
         prompts.flatMap((prompt) => [prompt, answer]),
       );
     }

@@ -114,8 +114,13 @@ export function createConversationScrollFollower(
     notePosition();
   }
 
-  // A wheel that can't move the view, as in a short thread, is no wish to stay.
-  body.addEventListener("wheel", ({ deltaY }) => deltaY < 0 && body.scrollTop > 0 && hold(), { passive: true });
+  function onWheel({ deltaY }: WheelEvent): void {
+    if (deltaY >= 0) return;
+    // A wheel that can't move the view, as in a short thread, is no wish to stay. A fast one has moved it by now.
+    if (body.scrollTop > 0) hold();
+    else endGesture();
+  }
+  body.addEventListener("wheel", onWheel, { passive: true });
   // Text can't be selected while it slides away under the pointer.
   body.addEventListener("pointermove", ({ buttons }) => buttons === 1 && getSelection()?.type === "Range" && hold());
   body.addEventListener("pointerdown", () => {

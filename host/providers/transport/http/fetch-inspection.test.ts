@@ -86,7 +86,7 @@ test("what failed on the way keeps the state that tells it", async () => {
 test("a request or a log that cannot be recorded never costs the call", async () => {
   const warn = vi.spyOn(console, "warn").mockReturnValue();
   const bytes = new TextEncoder().encode("{}");
-  expect(await withContextInspection(scope(), async () => (await send(bytes)).status)).toBe(404);
+  expect(await withContextInspection(scope(), async () => (await send(bytes)).status)).toBe(400);
   expect(records).toEqual([]);
   const brokenLog = () => {
     throw new Error("The disk is full");
