@@ -13,7 +13,7 @@ import { refreshAfterChange, refreshBootstrap } from "./bootstrap-refresh.ts";
 import { enterWelcomeSurface } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
 import { listStartedThread } from "./started-threads.ts";
-import { handleOpenWorkspace } from "./workspaces.ts";
+import { handleOpenWorkspace, handleSelectRecentProject } from "./workspaces.ts";
 
 const reads = new Map<string, PromiseWithResolvers<Session | undefined>>();
 const getBootstrapData = vi.fn(async (sessionId?: string) =>
@@ -71,17 +71,23 @@ test.each([
   expect(document.activeElement).toBe(el.composer);
 });
 
-test("a project is shown at once, and what git tells of it follows", async () => {
+test.each([
+  ["chosen in the sidebar", async (path: string) => handleSelectRecentProject(path)],
+  ["picked", handleOpenWorkspace],
+])("a project that is %s gets the next keys, and what the host tells of it follows", async (_, choose) => {
   const project = { ...bootstrapData().activeProject, path: "/projects/other" };
   const looked = Promise.withResolvers<void>();
   const selected = vi.fn(() => looked.promise.then(() => ({ cancelled: false as const, project })));
+  const told = Promise.withResolvers<void>();
+  getBootstrapData.mockImplementationOnce(() => told.promise.then(() => bootstrapData()));
   openPage({ getBootstrapData, ...choosing(project), selectRecentProject: selected });
   Object.assign(state, { session: storedSession("a"), activeSessionId: "a" });
-  await handleOpenWorkspace();
+  await choose(project.path);
   expect([state.session?.workspacePath, selected.mock.calls]).toEqual([project.path, [[project.path]]]);
-  const reads = getBootstrapData.mock.calls.length;
+  expect(document.activeElement).toBe(el.composer);
+  told.resolve();
   looked.resolve();
-  await expect.poll(() => getBootstrapData.mock.calls.length).toBe(reads + 1);
+  await expect.poll(() => getBootstrapData.mock.calls.length).toBe(2);
 });
 
 test.each([true, false])("a folder opened over the settings gets the next keys (new thread: %s)", async (isNew) => {

@@ -1,22 +1,20 @@
 import type { WorkspaceChoice } from "../../../bridge/channels/workspace.ts";
 import { sameWorkspacePath } from "../../../shared/paths.ts";
-import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { t } from "../../texts/shell-texts.ts";
 import { afterLeavingPanel } from "../chrome/panels/plugin-panels.ts";
 import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
 import { isWorkbenchCovered } from "../modals.ts";
-import { clearRuntimeError, setRuntimeError } from "../notices.ts";
+import { setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { draftWorkspacePath } from "../selectors.ts";
 import { updateProjectMeta } from "../sidebar/marks-store.ts";
 import { state } from "../state.ts";
-import { refreshAfterChange, refreshBootstrap, takeWorkbench } from "./bootstrap-refresh.ts";
+import { refreshAfterChange } from "./bootstrap-refresh.ts";
 import { isNewChatShown } from "./drafts.ts";
-import { enterWelcomeSurface } from "./new-thread.ts";
+import { openNewThreadModal } from "./new-thread.ts";
 import { handleOpenSession } from "./open-thread.ts";
-import { loadSessionsForEnumeration } from "./session-reads.ts";
 
 /** What is typed before the dialog stands is meant for it, and is pressed there again. */
 async function pickFolder(): Promise<WorkspaceChoice> {
@@ -44,20 +42,6 @@ async function pickFolder(): Promise<WorkspaceChoice> {
   }
 }
 
-/**
- * Makes the folder the host's active project, which it is for whatever is asked next. The answer comes only when git has
- * told of its changes; in a large project that takes seconds, so nobody waits for it.
- */
-function selectProject(workspacePath: string): void {
-  const told = corvantaApi.selectRecentProject(workspacePath);
-  told
-    .then(() => refreshAfterChange())
-    .then(render, (error: unknown) => {
-      setRuntimeError("Failed to switch workspace", error);
-      render();
-    });
-}
-
 /** Lets the user pick a folder: on the welcome surface for the new thread, elsewhere as the active project. */
 export async function handleOpenWorkspace(): Promise<void> {
   generations.mediaContinuationNavigationRevision++;
@@ -67,17 +51,38 @@ export async function handleOpenWorkspace(): Promise<void> {
     const choice = await pickFolder();
     if (choice.cancelled) return;
     const { path } = choice.project;
-    leaveWorkspaceFor(path);
-    updateProjectMeta(path, { removed: false });
+    if (sameWorkspacePath(path, draftWorkspacePath())) returnToComposer();
+    else openNewChatIn(path);
     selectProject(path);
-    await refreshBootstrap(true);
-    clearRuntimeError();
-    if (!sameWorkspacePath(path, state.session?.workspacePath ?? "")) enterWelcomeSurface(path);
-    returnToComposer();
   } catch (error) {
     setRuntimeError(t("failedOpenWorkspace"), error);
     render();
   }
+}
+
+/** Goes on in a project with a new chat. */
+export function handleSelectRecentProject(workspacePath: string): void {
+  openNewChatIn(workspacePath);
+  selectProject(workspacePath);
+}
+
+/** From here on, all that the user does is meant for the folder: the host is asked only afterwards. */
+function openNewChatIn(workspacePath: string): void {
+  leaveWorkspaceFor(workspacePath);
+  openNewThreadModal(workspacePath);
+}
+
+/** Makes the folder the host's active project. Its answer waits for git, which takes seconds in a large project. */
+function selectProject(workspacePath: string): void {
+  updateProjectMeta(workspacePath, { removed: false });
+  const told = corvantaApi.selectRecentProject(workspacePath);
+  void refreshAfterChange().then(render);
+  told
+    .then(() => refreshAfterChange())
+    .then(render, (error: unknown) => {
+      setRuntimeError("Failed to switch workspace", error);
+      render();
+    });
 }
 
 export async function handleWelcomeProjectBrowse(): Promise<void> {
@@ -111,27 +116,6 @@ function returnToComposer(): void {
   });
 }
 
-/** Goes on in a project: in a thread of it that nobody has used yet, else in a new one. */
-export async function handleSelectRecentProject(workspacePath: string): Promise<void> {
-  generations.mediaContinuationNavigationRevision++;
-  leaveWorkspaceFor(workspacePath);
-  const isLatest = sessionOpenGuard.begin();
-  updateProjectMeta(workspacePath, { removed: false });
-  try {
-    selectProject(workspacePath);
-    const bootstrap = await corvantaApi.getBootstrapData(undefined, state.bootstrap !== null);
-    if (!isLatest()) return;
-    takeWorkbench(bootstrap);
-    const draft = state.composerAttachments.length === 0 ? await findUntouchedDraft(workspacePath) : undefined;
-    if (!isLatest()) return;
-    if (draft) await handleOpenSession(draft);
-    else await handleCreateTask(workspacePath);
-  } catch (error) {
-    setRuntimeError("Failed to switch workspace", error);
-  }
-  render();
-}
-
 /** Creates a thread in a workspace and opens it. */
 export async function handleCreateTask(workspacePath: string): Promise<void> {
   const { id } = await corvantaApi.createSessionDraft(workspacePath);
@@ -158,14 +142,6 @@ async function startThreadIn(chooseFolder: () => Promise<string | null>): Promis
     setRuntimeError("Failed to create a new session from the selected workspace", error);
   }
   render();
-}
-
-async function findUntouchedDraft(workspacePath: string): Promise<string | undefined> {
-  const threads = state.bootstrap?.recentSessions.filter((thread) =>
-    sameWorkspacePath(thread.workspacePath, workspacePath),
-  );
-  const sessions = await loadSessionsForEnumeration(threads?.map(({ id }) => id) ?? []);
-  return Object.keys(sessions).find((id) => sessions[id] && isReusableWorkspaceDraft(sessions[id]));
 }
 
 /** The new chat goes along into the folder, but its expert was chosen for the one in which it was. */

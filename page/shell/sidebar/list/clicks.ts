@@ -22,7 +22,7 @@ const controls: Record<string, (control: HTMLElement, event: MouseEvent) => void
     openNewThreadModal(path);
   },
   "open-folder": () => void handleOpenWorkspace(),
-  "select-project": (control) => void handleSelectRecentProject(projectPath(control)),
+  "select-project": (control) => handleSelectRecentProject(projectPath(control)),
 
   "fold-projects"() {
     state.workspaceGroupExpanded = !state.workspaceGroupExpanded;
