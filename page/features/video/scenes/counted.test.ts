@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { counted } from "./kit/motion.ts";
+import { counted, countedValue } from "./kit/motion.ts";
 
 test.each([
   ["12,5 % mehr Umsatz", 0.5, "6,3 % mehr Umsatz"],
@@ -11,3 +11,9 @@ test.each([
   ["12,50,000 users", 1, "12,50,000 users"],
   ["100%", 0.25, "25%"],
 ])("%s is counted to %d as it is written", (text, share, shown) => expect(counted(text, share)).toBe(shown));
+
+test.each([
+  [1.125, 0.5, "0.563"],
+  [1250, 0.1, "125"],
+])("a chart's %d is counted to %d without thousands", (value, share, shown) =>
+  expect(countedValue(value, share)).toBe(shown));

@@ -3,7 +3,7 @@ import { lettersOf, Rise, Text } from "../kit/lettering.tsx";
 import {
   blend,
   clamp,
-  counted,
+  countedValue,
   curve,
   ease,
   fade,
@@ -68,7 +68,7 @@ export function ColumnRise({ t, c, title, data }: Clip) {
           <>
             <Box x={x} y={370 - h / 2} w={270} h={h} r="28px 28px 0 0" fill={fade(c.accent, 0.4 + i * 0.2)} />
             <Text x={x} y={305 - h} size={84} room={360}>
-              {counted(`${value}`, grown)}
+              {countedValue(value, grown)}
             </Text>
             <Text x={x} y={435} size={54} room={360} weight={500}>
               {label}
@@ -99,7 +99,7 @@ export function BarRace({ t, c, title, data }: Clip) {
             </Text>
             <Box x={w / 2 - 570} w={w} h={104} r={20} fill={rank ? c.accent : c.second} />
             <Text left x={w - 540} size={64} room={300}>
-              {counted(`${value}`, own / (value || 1))}
+              {countedValue(value, own / (value || 1))}
             </Text>
           </Box>
         );
@@ -252,7 +252,7 @@ export function NeedleSweepSelftest({ t, c, data }: Clip) {
       <Path d="M-18 0L0 -410L18 0Z" fill={c.ink} turn={mix(-119, 119, reading)} />
       <Dot w={80} fill={c.ink} />
       <Text y={190} size={210} room={700}>
-        {counted(`${value}`, ease(t, 0, 0.5))}
+        {countedValue(value, ease(t, 0, 0.5))}
       </Text>
       <Text y={350} size={60} weight={500}>
         {label}

@@ -92,3 +92,7 @@ export const counted = (text: string, share: number) =>
     const whole = sum.length - decimals.length;
     return sum.slice(0, whole).replace(/\B(?=(?:\d{3})+$)/g, thousands) + mark + sum.slice(whole);
   });
+
+/** The same for a chart's value, which has no other mark than its decimal point. */
+export const countedValue = (value: number, share: number) =>
+  (value * share).toFixed(`${value}`.split(".").at(1)?.length);
