@@ -72,6 +72,7 @@ test("a Word file tells its clause numbers, comments, open changes and page head
         clause(0, run("Rent")),
         clause(1, `${run("It is ")}${changed}<w:r><w:commentReference w:id="1"/></w:r>`),
         clause(2, run("by transfer")),
+        `<w:tbl><w:tr><w:tc>${clause(1, "")}</w:tc><w:tc><w:p>${run("Power")}</w:p></w:tc></w:tr></w:tbl>`,
         clause(1, run("It is due monthly.")),
         ...Array.from({ length: 10 }, (_, index) => clause(0, run(`${index}`))),
         clause(1, run("The end")),
@@ -86,13 +87,14 @@ test("a Word file tells its clause numbers, comments, open changes and page head
     "word/header2.xml": part(`<w:p>${run("Draft of May")}</w:p>`),
   });
   const blocks = (await convert("contract.docx", contract)).markdownBody.split("\n\n");
-  expect(blocks.slice(0, 6)).toEqual([
+  expect(blocks.slice(0, 7)).toEqual([
     "Page header: Draft of May",
     "第一条 Rent",
     "1.1 It is [deleted by Li: 4,000][inserted by Li: 4,500][^1]",
     "[^1]: Comment by Wu: Too much",
     "(i) by transfer",
-    "1.2 It is due monthly.",
+    "| 1.2 | Power |",
+    "1.3 It is due monthly.",
   ]);
   expect(blocks.slice(-2)).toEqual(["第十一条 9", "11.1 The end"]);
 });
@@ -147,6 +149,13 @@ test("the agent reads a long sheet to its last row", async () => {
   });
   const { markdownBody } = await read({ filePath: join(folder, "long.xlsx"), originalName: "", extension: ".xlsx" });
   expect(markdownBody).toMatch(/^## Sheet Orders\n\n\| 0 \|.*\| 5999 \|$/s);
+});
+
+test("a formula shows only until it is calculated, also when its result is an empty text", async () => {
+  const cells = `<c><f>SUM(B1)</f><v/></c><c><f>1+2</f><v>3</v></c><c t="str"><f>IF(A1,"")</f><v/></c>`;
+  const sheet = `<worksheet><row>${cells}</row></worksheet>`;
+  const { markdownBody } = await convert("sums.xlsx", zipOf({ "xl/worksheets/sheet1.xml": sheet }));
+  expect(markdownBody).toMatch(/^Headers: =SUM\(B1\), 3$/m);
 });
 
 test("a sheet's columns are named by the row under its title", async () => {

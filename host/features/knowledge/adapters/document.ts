@@ -102,10 +102,9 @@ function blockReader(
   const changes: { from: number; who: string }[] = [];
   let repeating = 0;
 
-  const add = (text: string, mark = "") => {
-    const cells = rows.at(-1);
-    if (cells) cells.push(`${cells.pop() ?? ""} ${mark}${text}`.trim());
-    else if (text) onBlock(mark + text);
+  const addToCell = (text: string) => {
+    const cells = rows.at(-1)!;
+    cells.push(`${cells.pop() ?? ""} ${text}`.trim());
   };
   return {
     open(name, attributes) {
@@ -147,13 +146,15 @@ function blockReader(
       if (name === "tc") for (let column = spans.pop() ?? 1; column > 1; column--) rows.at(-1)?.push("");
       if (name === "tr") {
         const row = `| ${rows.pop()?.join(" | ")} |`;
-        if (rows.length > 0) add(row);
+        if (rows.length > 0) addToCell(row);
         else table.push(row);
       }
       if (name === "tbl" && table.length > 0 && rows.length === 0) onBlock(table.splice(0).join("\n"));
       if (name !== "p") return;
-      const number = paragraph.trim() && numberOf(place);
-      add(oneLine(paragraph), heading + (number && `${number} `));
+      // One without words counts too: a column of a table often holds nothing but its numbers.
+      const numbered = oneLine(`${numberOf(place)} ${paragraph}`);
+      if (rows.length > 0) addToCell(numbered);
+      else if (paragraph.trim()) onBlock(heading + numbered);
       paragraph = "";
       heading = "";
       place = {};

@@ -99,8 +99,8 @@ function parseRows(xml: string, sharedStrings: readonly string[], formats: reado
     },
     close(name, text) {
       inlineStrings.close(name, text);
-      if (name === "f" && text) setCell(`=${text}`);
-      // The last result, if a spreadsheet program has calculated it.
+      // A formula stands for its result until that is calculated. A calculated text can be empty.
+      if (name === "f" && text && cell.t !== "str") setCell(`=${text}`);
       if (name === "v") setCell(textOf(text));
       if (name !== "row") return;
       if (row.length > 0) rows.push(row);
