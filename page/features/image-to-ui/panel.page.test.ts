@@ -273,6 +273,13 @@ test("an order that was interrupted, or lacks a page, is filled in again for the
   await expect.poll(() => requests).toHaveLength(3);
   const order = { prompt: "A shop", inputMode: "text", assetBudget: 3 };
   expect(requests).toMatchObject([2, 2, 1].map((variantCount) => ({ ...order, variantCount })));
+
+  document.body.replaceChildren();
+  ended = { phase: "interrupted", documentId: "shop", requestedVariants: 2, completedVariants: 1 };
+  openPanel(project(revision("1", "<h1>A</h1>")), members);
+  await expect.poll(status).toMatch(/^已完成 1\/2 /);
+  await press("新建项目");
+  expect(field("项目要求").value).toBe("A shop");
 });
 
 test.each([

@@ -166,7 +166,7 @@ async function showChangedProject(workbench: Workbench, isWanted: () => boolean)
 }
 
 async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isWanted: () => boolean): Promise<void> {
-  const { phase, documentId } = status;
+  const { phase, documentId, completedVariants = 0, requestedVariants = 0 } = status;
   if (!documentId) {
     if (isLetGo()) return;
     await showChangedProject(workbench, isWanted);
@@ -181,7 +181,7 @@ async function restoreJob(workbench: Workbench, status: ImageToUiLiveStatus, isW
   workbench.showDocument(read.value);
   if (isOrdered(workbench)) workbench.requirement = "";
   tellViewed(read.value, status.jobId);
-  if (isPartialSuccess(status)) return offerMissingPage(workbench, status);
+  if (phase !== "cancelled" && completedVariants < requestedVariants) return offerMissingPage(workbench, status);
   forgetOrder();
   if (phase === "cancelled") workbench.say(t("cancelledWithResult"));
   else workbench.say(t("restored"), "success");
