@@ -72,6 +72,7 @@ test("a Word file tells its clause numbers, comments, open changes and page head
         clause(0, run("Rent")),
         clause(1, `${run("It is ")}${changed}<w:r><w:commentReference w:id="1"/></w:r>`),
         clause(2, run("by transfer")),
+        clause(3, run("in full")),
         `<w:tbl><w:tr><w:tc>${clause(1, "")}</w:tc><w:tc><w:p>${run("Power")}</w:p></w:tc></w:tr></w:tbl>`,
         clause(1, run("It is due monthly.")),
         ...Array.from({ length: 10 }, (_, index) => clause(0, run(`${index}`))),
@@ -79,7 +80,7 @@ test("a Word file tells its clause numbers, comments, open changes and page head
       ].join(""),
     ),
     "word/numbering.xml": part(
-      `<w:abstractNum w:abstractNumId="1">${level(0, "chineseCounting", "第%1条")}${level(1, "decimal", "%1.%2").replace("/>", "/><w:isLgl/>")}${level(2, "lowerRoman", "(%3)")}</w:abstractNum>
+      `<w:abstractNum w:abstractNumId="1">${level(0, "chineseCounting", "第%1条")}${level(1, "decimal", "%1.%2").replace("/>", "/><w:isLgl/>")}${level(2, "lowerRoman", "(%3)")}${level(3, "ideographTraditional", "%4、")}</w:abstractNum>
        <w:num w:numId="7"><w:abstractNumId w:val="1"/></w:num>`,
     ),
     "word/comments.xml": part(`<w:comment w:id="1" w:author="Wu"><w:p>${run("Too much")}</w:p></w:comment>`),
@@ -87,12 +88,13 @@ test("a Word file tells its clause numbers, comments, open changes and page head
     "word/header2.xml": part(`<w:p>${run("Draft of May")}</w:p>`),
   });
   const blocks = (await convert("contract.docx", contract)).markdownBody.split("\n\n");
-  expect(blocks.slice(0, 7)).toEqual([
+  expect(blocks.slice(0, 8)).toEqual([
     "Page header: Draft of May",
     "第一条 Rent",
     "1.1 It is [deleted by Li: 4,000][inserted by Li: 4,500][^1]",
     "[^1]: Comment by Wu: Too much",
     "(i) by transfer",
+    "甲、 in full",
     "| 1.2 | Power |",
     "1.3 It is due monthly.",
   ]);

@@ -137,7 +137,8 @@ function written(count: number, format = "decimal"): string {
     return String.fromCharCode(97 + ((count - 1) % 26)).repeat(Math.ceil(count / 26));
   }
   if (format === "decimalZero") return `${count}`.padStart(2, "0");
-  return /^(chinese|taiwanese|japanese)Counting|^ideographTraditional$/.test(format) ? inChinese(count) : `${count}`;
+  if (format === "ideographTraditional") return "甲乙丙丁戊己庚辛壬癸"[count - 1] ?? `${count}`;
+  return /^(chinese|taiwanese|japanese)Counting/.test(format) ? inChinese(count) : `${count}`;
 }
 
 /** 12 is 十二, and 105 is 一百零五. */
