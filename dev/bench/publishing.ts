@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { CorvantaBackendHost } from "../../host/corvanta-backend-host.ts";
-import { withSiteFolder } from "../../host/features/publishing/pages/site-files.ts";
+import { copySite } from "../../host/features/publishing/pages/site-files.ts";
 import { siteOfFolder } from "../../host/features/publishing/site/page-site.ts";
 import { milliseconds, watchEventLoop } from "./measure.ts";
 
@@ -20,10 +20,9 @@ export async function benchPublishing(): Promise<string[]> {
     }
     const host = new CorvantaBackendHost(join(root, "state"), undefined, { backgroundAutomationEnabled: false });
     const findFile = (folder: string, path: string) => host.findProjectFile(folder, path, Infinity).realPath;
-    const copy = { path: join(root, "site-copy"), stays: false };
     async function measure(what: string): Promise<string> {
       const { took, stall } = await watchEventLoop(async () =>
-        withSiteFolder(await siteOfFolder(site), findFile, copy, async () => {}),
+        copySite(await siteOfFolder(site), findFile, join(root, "site-copy")),
       );
       return `${what}: ${milliseconds(took)}, longest stall ${milliseconds(stall)}`;
     }

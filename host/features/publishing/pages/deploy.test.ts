@@ -87,7 +87,7 @@ test("who publishes a page again hears that its last link keeps the old version"
 });
 
 test("a hostile folder, published twice, gives away nothing but the site and runs nothing", async () => {
-  const { publish } = await start();
+  const { host, publish } = await start();
   const hostile = createBareHostileProject();
   onTestFinished(hostile.remove);
   hostile.link("diary.txt");
@@ -96,6 +96,8 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   hostile.plant(`echo hi > index.html; cp ~/diary .env; git init -qb draft; git add index.html
     git -c user.name=a -c user.email=a@b.c commit -qm one; git config core.fsmonitor "$PWD/evil"
     echo 'pages_build_output_dir = "."' > ../wrangler.toml`);
+  const { files } = await host.previewCloudflarePagesSource(sourceOf("built-static-directory", hostile.workspace));
+  expect(files.sort()).toEqual(["evil", "index.html"]);
   await publish("built-static-directory", hostile.workspace);
   const { paths, withheld, site, stdout } = await publish("built-static-directory", hostile.workspace);
   expect(paths).toEqual(["/evil", "/index.html"]);

@@ -26,7 +26,7 @@ import {
 import { earlierAddressOf } from "./earlier-address.ts";
 import { assertDeployable, normalizePagesSource } from "./inspect-source.ts";
 import { prepareCloudflarePagesPublicDirectory } from "./prepare-source.ts";
-import { type FindSiteFile, pageAddress, withSiteFolder } from "./site-files.ts";
+import { copySite, type FindSiteFile, pageAddress } from "./site-files.ts";
 
 const PROBE_TIMEOUT_MS = 10_000;
 const ANSWERS = "HTTP 200";
@@ -106,13 +106,13 @@ async function deployNoted(
   const apart = join(note.folder, `site-${projectName}`);
   note.add({ siteCopy: apart });
   await mkdir(apart, { recursive: true });
-  const copy = site.isWholeFolder
-    ? { path: join(apart, "site"), stays: false }
-    : { path: prepared.publicDirectory, stays: true };
-  const { steps, withheld } = await withSiteFolder(site, findFile, copy, async (withheld, doubtful) => {
+  const folder = site.isWholeFolder ? join(apart, "site") : prepared.publicDirectory;
+  async function publish() {
+    const { withheld, doubtful } = await copySite(site, findFile, folder);
     if (doubtful.length > 0 && !(await mayPublish(doubtful))) throw new Error(RUN_STOPPED);
-    return { steps: await uploadSite(wrangler, { folder: copy.path, note, cwd: apart }, hooks), withheld };
-  }).finally(() => rm(apart, { recursive: true, force: true }));
+    return { steps: await uploadSite(wrangler, { folder, note, cwd: apart }, hooks), withheld };
+  }
+  const { steps, withheld } = await publish().finally(() => rm(apart, { recursive: true, force: true }));
 
   hooks.onProgress?.({ stage: "locating" });
   const output = [buildOutput, ...Object.values(steps).flatMap(({ stdout, stderr }) => [stdout, stderr])]

@@ -21,6 +21,12 @@ import { askAboutKeys } from "./ask-about-keys.ts";
 import { type DeployHooks, deployCloudflarePagesSite, recordsFolderOf } from "./deploy.ts";
 import { earlierAddressOf } from "./earlier-address.ts";
 import { outputDirectoryOf } from "./node-project.ts";
+import { checkFiles, type FindSiteFile } from "./site-files.ts";
+
+const siteFileFinder =
+  (host: CorvantaBackendHost): FindSiteFile =>
+  (folder, path) =>
+    host.findProjectFile(folder, path, Infinity).realPath;
 
 /** A missing authorization is an answer, not a failure: the page offers to authorize. */
 export function deployCloudflarePages(
@@ -29,7 +35,6 @@ export function deployCloudflarePages(
   hooks: DeployHooks = {},
 ): Promise<PagesDeployAnswer> {
   const workspacePath = host.activeProject.path || null;
-  const findFile = (folder: string, path: string) => host.findProjectFile(folder, path, Infinity).realPath;
   async function deploy(signal: AbortSignal): Promise<PagesDeployAnswer> {
     const wrangler = await host.resolveWranglerRuntimeForUse(signal);
     const status = await readWranglerStatus(wrangler);
@@ -43,7 +48,7 @@ export function deployCloudflarePages(
         {
           ...hooks,
           language: host.preferences.language,
-          findFile,
+          findFile: siteFileFinder(host),
           siteOfPage: (page) => siteOfPage(host, page),
           mayPublish: (doubtful) => askAboutKeys(host, doubtful, signal),
           noteDeploy: host.noteDeploy,
@@ -75,7 +80,11 @@ export async function previewCloudflarePagesSource(
   const isPage = kind === "html-file";
   const site =
     kind === "node-project" ? null : await (isPage ? siteOfPage(host, sourcePath) : siteOfFolder(sourcePath));
-  return { files: [...(site?.files.keys() ?? [])], lastUrl: await lastAddressOf(host, { kind, sourcePath }) };
+  const files = site ? await checkFiles(site, siteFileFinder(host)) : [];
+  return {
+    files: files.filter(({ realPath }) => realPath).map(({ path }) => path),
+    lastUrl: await lastAddressOf(host, { kind, sourcePath }),
+  };
 }
 
 /** For each file of a card, where what its card publishes was published the last time. */

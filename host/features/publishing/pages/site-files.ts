@@ -14,25 +14,24 @@ export type FindSiteFile = (folder: string, path: string) => string | undefined;
 /** What an address without a path shows. */
 const START = "index.html";
 
-interface SiteCopy {
-  path: string;
-  /** Otherwise it lasts as long as `publish`. */
-  stays: boolean;
-}
-
-/** Hands `publish` a copy of the site, without what may be secret. `doubtful` are the files in it that may hold a key. */
-export async function withSiteFolder<Result>(
-  { folder, files, page }: Site,
-  findFile: FindSiteFile,
-  copy: SiteCopy,
-  publish: (withheld: string[], doubtful: string[]) => Promise<Result>,
-): Promise<Result> {
-  const checked = await mapInSlices(files, async ([path, file]) => {
+/** Without a real path, a file stays on this machine. */
+export function checkFiles({ folder, files }: Site, findFile: FindSiteFile) {
+  return mapInSlices(files, async ([path, file]) => {
     const staysHere = isSecretPath(path) || path.split("/").some((name) => skippedByWrangler.has(name));
     const realPath = staysHere ? undefined : findFile(folder, file);
     const secret = realPath ? await secretIn(realPath) : null;
     return { path, realPath: secret === "private-key" ? undefined : realPath, secret };
   });
+}
+
+/** Makes `copy` one of the site, without what may be secret. `doubtful` are the files in it that may hold a key. */
+export async function copySite(
+  site: Site,
+  findFile: FindSiteFile,
+  copy: string,
+): Promise<{ withheld: string[]; doubtful: string[] }> {
+  const { files, page, isWholeFolder } = site;
+  const checked = await checkFiles(site, findFile);
   const withheld = checked.filter(({ realPath }) => !realPath).map(({ path }) => path);
   const doubtful = checked.filter(({ secret }) => secret === "access-key").map(({ path }) => path);
   if (withheld.includes(page)) {
@@ -40,28 +39,21 @@ export async function withSiteFolder<Result>(
       `This file is protected, holds a private key, or is a link that leads out of its folder: ${files.get(page)}`,
     );
   }
-  // On the same disk a link takes no room.
-  const placeFile = copy.stays
-    ? (from: string, to: string) => copyFile(from, to, constants.COPYFILE_FICLONE)
-    : linkFile;
-  const placeOf = (path: string) => join(copy.path, path);
-  await rm(copy.path, { recursive: true, force: true });
-  try {
-    for (const { path, realPath } of checked) {
-      if (!realPath) continue;
-      await mkdir(dirname(placeOf(path)), { recursive: true });
-      await placeFile(realPath, placeOf(path));
-    }
-    if (!files.has(START) && page.includes("/"))
-      await writeFile(
-        placeOf(START),
-        `<!doctype html><meta http-equiv="refresh" content="0; url=${addressPath(page)}">`,
-      );
-    else if (!files.has(START)) await rename(placeOf(page), placeOf(START));
-    return await publish(withheld, doubtful);
-  } finally {
-    if (!copy.stays) await rm(copy.path, { recursive: true, force: true });
+  // On the same disk a link takes no room. The copy of a page's files stays, and must not change with them.
+  const placeFile = isWholeFolder
+    ? linkFile
+    : (from: string, to: string) => copyFile(from, to, constants.COPYFILE_FICLONE);
+  const placeOf = (path: string) => join(copy, path);
+  await rm(copy, { recursive: true, force: true });
+  for (const { path, realPath } of checked) {
+    if (!realPath) continue;
+    await mkdir(dirname(placeOf(path)), { recursive: true });
+    await placeFile(realPath, placeOf(path));
   }
+  if (!files.has(START) && page.includes("/"))
+    await writeFile(placeOf(START), `<!doctype html><meta http-equiv="refresh" content="0; url=${addressPath(page)}">`);
+  else if (!files.has(START)) await rename(placeOf(page), placeOf(START));
+  return { withheld, doubtful };
 }
 
 const addressPath = (path: string) => path.split("/").map(encodeURIComponent).join("/");
