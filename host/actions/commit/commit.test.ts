@@ -3,7 +3,8 @@ import { execFileSync } from "node:child_process";
 import { appendFileSync, chmodSync, existsSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { describe, expect, test, vi } from "vitest";
-import { startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
+import { eventually } from "../../../shared/eventually.fixture.ts";
+import { calling, startScriptedHost } from "../../agent/turn/scripted-host.fixture.ts";
 import { createTestFolder, folderWith } from "../../test-folder.fixture.ts";
 
 /** `root` is the repository's folder, by default the workspace itself. */
@@ -62,6 +63,27 @@ test("what has changed since the card was shown is named by the next one, and on
   await decide("approve");
   expect(git("show", "--format=%s", "--name-only", "release")).toBe("Second\n\n.env\na.txt\nc.txt");
   expect(git("log", "--format=%s", branch)).toBe("First");
+});
+
+test("a commit leaves the end of the turn above it as it is", async () => {
+  const { host, sessionId, gateway, ask, send, commit, decide, session, subjects, workspace } =
+    await startInRepository();
+  await ask("Write", calling("write_file", { path: "b.txt", content: "1" }));
+  await decide("reject");
+  await commit("Mine");
+  writeFileSync(join(workspace, "a.txt"), "2");
+  await decide("approve");
+  await decide("approve");
+  expect([subjects(), Object.values(session().turnEnds)]).toEqual(["Mine", ["cancelled"]]);
+
+  gateway.scriptReplies({ text: "Hello.", heldUntil: new Promise(() => {}) });
+  await send("Hi");
+  await eventually(() => expect(gateway.modelRequests).toHaveLength(2));
+  await host.pauseSession(sessionId);
+  writeFileSync(join(workspace, "a.txt"), "3");
+  await commit("More");
+  await decide("reject");
+  expect(Object.values(session().turnEnds)).toEqual(["cancelled", "paused"]);
 });
 
 test("staged, renamed, deleted and oddly named files go through with one click, also without a branch", async () => {

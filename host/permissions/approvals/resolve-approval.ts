@@ -22,7 +22,7 @@ import { runsDetached } from "./continuations/detached-continuations.ts";
 import { forgetAction } from "./interrupted-actions.ts";
 import { requireOpenApproval, staleApprovalMessage } from "./open-approval.ts";
 import { refusalEndsTurn } from "./reject-approval.ts";
-import { settleFailedResolution, settleResolution } from "./settle-resolution.ts";
+import { askingTurnOf, settleFailedResolution, settleResolution } from "./settle-resolution.ts";
 
 /**
  * Takes the user's answer to an approval and carries it out, once. A continuation that may take long is not waited for:
@@ -82,9 +82,9 @@ async function runResolution(
 ): Promise<SessionResponse> {
   signal.throwIfAborted();
   const approval = requireOpenApproval(host, request);
-  const { sessionId, operationId, turnMessageId } = approval;
-  // What no turn has asked, such as a commit, says nothing of the turn above it.
-  if (operationId && turnMessageId) takeUpTurn(host, sessionId, turnMessageId);
+  const { sessionId } = approval;
+  const turnMessageId = askingTurnOf(approval);
+  if (turnMessageId) takeUpTurn(host, sessionId, turnMessageId);
   host.approvalContinuationsBySession.set(sessionId, approval);
   const isRejected = request.decision === "reject" && refusalEndsTurn(host, approval);
   let answered = approval;

@@ -15,6 +15,10 @@ import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { reportDetachedFailure, runsDetached } from "./continuations/detached-continuations.ts";
 import { dropIntentOf, showDeclined } from "./reject-approval.ts";
 
+/** None for a commit: its card only stands under the newest turn, also when it is asked for again by its own operation. */
+export const askingTurnOf = ({ kind, operationId, turnMessageId }: ApprovalRequest) =>
+  operationId && kind !== "commit" ? turnMessageId : null;
+
 export async function settleResolution(
   host: CorvantaBackendHost,
   approval: ApprovalRequest,
@@ -115,7 +119,7 @@ export async function settleApprovalSubmission(
 async function endTurn(host: CorvantaBackendHost, approval: ApprovalRequest, state: RuntimeState | "cancelled") {
   const { id, sessionId } = approval;
   host.setRuntimeTurnMessageId(null);
-  if (!host.pausedPromptSessions.has(sessionId)) {
+  if (askingTurnOf(approval) && !host.pausedPromptSessions.has(sessionId)) {
     recordTurnEnd(host, sessionId, state === "failed" || state === "cancelled" ? state : "completed");
   }
   if (await settleApprovalSubmission(host, approval, state)) return;
