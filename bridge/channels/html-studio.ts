@@ -12,7 +12,7 @@ import { request } from "../members.ts";
 export const htmlStudioMembers = {
   /** Resolves to null if the user cancels. */
   pickHtmlStudioSource: request<[], string | null>("html-studio:pick-source"),
-  /** Resolves to the page's edited copy, or to the page itself if it has none or was changed later. */
+  /** Resolves to what the user sees of the page: what its project has built of it, or a newer edited copy. */
   findLatestHtmlVersion: request<[request: HtmlStudioSourceRequest], HtmlPageVersion>(
     "html-studio:find-latest-version",
   ),

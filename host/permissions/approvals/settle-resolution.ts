@@ -15,7 +15,7 @@ import { hasLiveTaskChain } from "../../sessions/threads/running-sessions.ts";
 import { reportDetachedFailure, runsDetached } from "./continuations/detached-continuations.ts";
 import { dropIntentOf, showDeclined } from "./reject-approval.ts";
 
-/** None for a commit: its card only stands under the newest turn, also when it is asked for again by its own operation. */
+/** None for a commit, whose card only stands under the newest turn. Asked for again, it has an operation too. */
 export const askingTurnOf = ({ kind, operationId, turnMessageId }: ApprovalRequest) =>
   operationId && kind !== "commit" ? turnMessageId : null;
 

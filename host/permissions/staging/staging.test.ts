@@ -127,7 +127,7 @@ describe("writes", () => {
 });
 
 describe("corrections", () => {
-  test("a refused call holds its siblings back, once in a turn", async () => {
+  test("a refused call holds its siblings back, and ends the turn when it is refused for the same reason again", async () => {
     const thread = await startThread();
     thread.setRules("commands", { deny: ["make"] });
     const mixed = reply({ name: "run_command", input: { command: "make" } }, write("a.txt", "A"));
