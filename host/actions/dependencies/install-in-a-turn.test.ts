@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { chmodSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { running, startThread } from "../../permissions/approvals/approvals.fixture.ts";
@@ -39,6 +39,16 @@ test.each([
   await thread.ask("Make the report", running(`${interpreter} ${program}`), { text: "It has 3 rows." });
   await thread.approve();
   expect(thread.approval()?.title).toBe("Install Python dependency: tabulate, pandas");
+});
+
+test("a virtual environment gets the package from its own pip", { tags: "posix" }, async () => {
+  const folder = folderWith({ "pyvenv.cfg": "", "bin/python3": python });
+  const interpreter = join(folder, "bin/python3");
+  chmodSync(interpreter, 0o755);
+  const thread = await startThread({ files: { "report.py": "import tabulate" } });
+  await thread.ask("Make the report", running(`${interpreter} report.py`), { text: "It has 3 rows." });
+  await thread.approve();
+  expect(thread.approval()?.directSuggestion?.command).toBe(`${interpreter} -m pip install tabulate`);
 });
 
 test.for(["declined", "failed"])(

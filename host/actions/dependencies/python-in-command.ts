@@ -1,5 +1,6 @@
 // Which interpreter a failed command used: a package helps only when it is installed for that very one.
-import { join } from "node:path";
+import { existsSync } from "node:fs";
+import { dirname, join } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { resolvePythonExecutable, resolvePythonRuntimeScope } from "../platform/find-python.ts";
 import { isPythonExecutable } from "../platform/python-commands.ts";
@@ -33,7 +34,9 @@ export function dependencyPythonRuntime(
   const requested = isPythonExecutable(program) ? program : extractPythonExecutableFromCommand(command);
   if (!requested) return null;
   const executable = resolveExecutable(platform, requested);
-  if (platform !== "darwin" || !packagesRoot) return { executable };
+  // A virtual environment takes packages itself, and finds no others.
+  const isVirtual = existsSync(join(dirname(executable), "../pyvenv.cfg"));
+  if (platform !== "darwin" || !packagesRoot || isVirtual) return { executable };
   const scope = resolveScope(executable, platform);
   return scope ? { executable, packagesPath: join(packagesRoot, scope) } : null;
 }

@@ -3,9 +3,7 @@ import type { CommandSuggestion } from "../../../shared/agent/command-suggestion
 import { programsOnPath } from "../../core/programs/find-program.ts";
 import { runProgram } from "../../core/programs/run-program.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { scansPdfFolder } from "../local/command-kinds.ts";
 import { temporaryPythonScriptPathFromSuggestion } from "../local/python-scripts.ts";
-import { fileToRead } from "../local/read-file.ts";
 import { phoneEnvironmentOf } from "../run/phone-commands.ts";
 import { withInstalledPackages } from "./installed-packages.ts";
 import type { CommandBinding } from "./managed-python.ts";
@@ -18,8 +16,6 @@ export async function bindCommand(
   sessionId: string,
 ): Promise<CommandBinding> {
   const environment = { ...commandSpawnEnvironment(suggestion), ...phoneEnvironmentOf(host, suggestion) };
-  if (fileToRead(suggestion) !== null) return { suggestion, environment };
-
   const managed = host.managedPythonRuntime;
   if (managed.requiresRuntimePreparation(suggestion)) {
     return bindManagedPythonSuggestionForExecution(host, suggestion, environment, sessionId);
@@ -36,13 +32,12 @@ export function commandSpawnEnvironment({ environment = {} }: CommandSuggestion)
   return { ...process.env, ...Object.fromEntries(overrides) };
 }
 
-/** Of several interpreters on the search path, the application's own PDF programs take one that can read PDF. */
+/** Of several interpreters on the search path, the application's own programs take one that can read PDF. */
 async function bindSystemPython(
   suggestion: CommandSuggestion,
   environment: NodeJS.ProcessEnv,
 ): Promise<CommandBinding> {
-  const readsPdf = scansPdfFolder(suggestion) && temporaryPythonScriptPathFromSuggestion(suggestion);
-  if (!readsPdf) return { suggestion, environment };
+  if (!temporaryPythonScriptPathFromSuggestion(suggestion)) return { suggestion, environment };
   const probe = "import importlib.util, sys; sys.exit(not importlib.util.find_spec('pypdf'))";
   for (const executable of programsOnPath(suggestion.executable)) {
     const options = { env: environment, cwd: import.meta.dirname, timeoutMs: PROBE_TIMEOUT_MS };

@@ -5,9 +5,8 @@ import { type CommandOutputResolver, defaultCommandOutputResolver } from "./prob
 /** Only such a name may reach the shell's lookup. */
 const PYTHON_NAME = /^python(3(\.\d+)*)?(\.exe)?$/i;
 
-/** A virtual environment has none: packages are installed into it with its own pip. */
 const SCOPE_PROGRAM =
-  'import json, platform, sys; sys.prefix == sys.base_prefix and print(json.dumps({"cacheTag": sys.implementation.cache_tag, "machine": platform.machine()}))';
+  'import json, platform, sys; print(json.dumps({"cacheTag": sys.implementation.cache_tag, "machine": platform.machine()}))';
 const ScopeAnswer = z.object({ cacheTag: z.string(), machine: z.string() });
 const machineAliases = new Map([
   ["amd64", "x86_64"],
