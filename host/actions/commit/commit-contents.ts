@@ -61,7 +61,7 @@ export async function readCommitContents(folder: string, shown?: CommitContents)
   const names = new Set(paths.map(printable));
   const seen = new Set(shown.stamps);
   const changed = [
-    ...(branch === shown.branch ? [] : [`${shown.branch} → ${branch}`]),
+    ...(branch === (shown.branch ?? branch) ? [] : [`${shown.branch} → ${branch}`]),
     ...mostTelling(paths.filter((_, index) => !seen.has(stamps[index]!))),
     ...shown.files.filter((name) => !names.has(name)),
     ...(shown.withoutPrograms ? [] : changedPrograms(shown.programs, programs)),
