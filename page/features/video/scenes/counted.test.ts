@@ -16,4 +16,5 @@ test.each([
   [1.125, 0.5, "0.563"],
   [1250, 0.1, "125"],
 ])("a chart's %d is counted to %d without thousands", (value, share, shown) =>
-  expect(countedValue(value, share)).toBe(shown));
+  expect(countedValue(value, share)).toBe(shown),
+);
