@@ -20,14 +20,12 @@ export async function runGenerate(voxelle: Voxelle): Promise<void> {
   const { isAccepted, message } = validateFile(picture);
   if (!isAccepted) return voxelle.setStatus(message ?? "wrongType", undefined, false);
 
-  await run(voxelle, async (service, isCurrent) => {
+  await run(voxelle, async (service) => {
     voxelle.setProgress("upload");
-    const task = { id: await service.uploadImage(picture), fileName: modelNameFor(picture) };
-    if (!isCurrent()) return task;
-    keepTask(task);
+    const id = await service.uploadImage(picture);
     voxelle.setProgress("execute");
-    await service.executeTask(task.id);
-    return task;
+    await service.executeTask(id);
+    return { id, fileName: modelNameFor(picture) };
   });
 }
 
@@ -37,10 +35,7 @@ export async function resumeTask(voxelle: Voxelle): Promise<void> {
   if (task) await run(voxelle, async () => task);
 }
 
-async function run(
-  voxelle: Voxelle,
-  begin: (service: TaskService, isCurrent: () => boolean) => Promise<KeptTask>,
-): Promise<void> {
+async function run(voxelle: Voxelle, begin: (service: TaskService) => Promise<KeptTask>): Promise<void> {
   const token = ++voxelle.runToken;
   const isCurrent = () => token === voxelle.runToken;
   voxelle.abortController?.abort();
@@ -59,8 +54,9 @@ async function run(
     if (!isCurrent()) return;
     if (!settings) throw new Error(t("noService"));
     const service = openTaskService(settings, abortController.signal);
-    const task = await begin(service, isCurrent);
+    const task = await begin(service);
     if (!isCurrent()) return;
+    keepTask(task);
     voxelle.stopProgressTimer = startProcessingProgress((progress) => voxelle.setProgress(progress));
     await pollTask(service, task.id, isCurrent);
     if (!isCurrent()) return;
