@@ -33,7 +33,8 @@ export function openTestDramaStudio(
     ...calls,
   };
   const billing = {
-    load: async () => {},
+    // The gateway takes its time, and nothing waits for it.
+    load: () => new Promise(() => {}),
     refresh: vi.fn(async () => {}),
     models: () => [],
     balanceLabel: () => "余额 $4.00",

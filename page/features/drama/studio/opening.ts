@@ -20,10 +20,16 @@ export async function openPromptCorvantaDramaProject(workspace: DramaWorkspace):
   }
   workspace.render();
   scheduleRefresh(workspace);
-  // The composer names the model that will make the film. The canvas is drawn again by itself.
-  const { videoBilling } = workspace;
-  await videoBilling.load().catch(() => {});
-  if (ownVideoModel(videoBilling) && !workspace.professional && !isStudioCovered(workspace)) workspace.render();
+  void workspace.videoBilling.load().then(
+    () => showOwnModel(workspace),
+    () => {},
+  );
+}
+
+/** The composer names the model that will make the film. The canvas is drawn again by itself. */
+function showOwnModel(workspace: DramaWorkspace): void {
+  const { videoBilling, professional, render } = workspace;
+  if (ownVideoModel(videoBilling) && !professional && !isStudioCovered(workspace)) render();
 }
 
 async function readStudio(workspace: DramaWorkspace): Promise<void> {
