@@ -19,6 +19,12 @@ export function clipSeconds(model: string, { durationMs }: { durationMs: number 
   return durations.find((seconds) => seconds * 1000 >= durationMs) ?? durations.at(-1)!;
 }
 
+/** The film's ratio, or else the first that the model makes. The film then shows the clip between bars. */
+export function clipRatio(model: string, ratio: string): string {
+  const { ratios } = velmoraVideoProfile(model)!;
+  return ratios.includes(ratio) ? ratio : ratios[0]!;
+}
+
 /** What is sent of a shot's references. An own model takes the first picture; the others' limits are checked with the shot. */
 export function sentReferences<Reference extends { role: string }>(
   model: string,

@@ -9,7 +9,12 @@ import type {
 } from "../../../../shared/drama/project-records.ts";
 import { dramaRatio, shotChannel, shotTier } from "../../../../shared/drama/reading-rules.ts";
 import { shotBindings } from "../../../../shared/drama/shot-bindings.ts";
-import { clipSeconds, dramaVelmoraVideoSettings, sentReferences } from "../../../../shared/drama/video-settings.ts";
+import {
+  clipRatio,
+  clipSeconds,
+  dramaVelmoraVideoSettings,
+  sentReferences,
+} from "../../../../shared/drama/video-settings.ts";
 
 const styles = new Map([
   ["cinematic", "电影感"],
@@ -18,10 +23,6 @@ const styles = new Map([
 ]);
 
 const isFrame = ({ role }: DramaShotReferenceBinding) => role === "first_frame" || role === "last_frame";
-
-/** A video that begins and ends with given pictures takes their form. */
-const requestedRatio = (project: Pick<DramaProjectDocument, "ratio">, shot: DramaShot | undefined): string =>
-  shot?.referenceMode === "frames" ? "adaptive" : dramaRatio(project);
 
 /** What is ordered for a shot. The context is the text of `buildDramaGenerationContext`. */
 export function shotRequest(
@@ -40,7 +41,8 @@ export function shotRequest(
     prompt: lines.join("\n") + context,
     mode: modeOf(shot, references),
     references,
-    ratio: requestedRatio(project, shot),
+    // A video that begins and ends with given pictures takes their form.
+    ratio: shot.referenceMode === "frames" ? "adaptive" : clipRatio(settings.model, dramaRatio(project)),
     durationSeconds: clipSeconds(settings.model, shot),
     ...settings,
     ...gatewayBilling,

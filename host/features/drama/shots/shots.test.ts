@@ -3,13 +3,17 @@ import { expect, test } from "vitest";
 import { bytes, json, refusal } from "../../../../dev/gateway/answer.ts";
 import type { StandInGateway } from "../../../../dev/gateway/stand-in-gateway.ts";
 import { practiceKey } from "../../../../dev/gateway/stand-in-gateway.ts";
+import { ownMediaModel } from "../../../../shared/account/media-models.ts";
 import { ORDER_UNCERTAIN } from "../../../../shared/drama/project-records.ts";
 import { eventually } from "../../../../shared/eventually.fixture.ts";
 import { whenSaved } from "../../../core/storage/when-saved.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { createTestHost } from "../../../test-host.fixture.ts";
 import { findGalleryItem } from "../../media/gateway/gallery-session.ts";
 import { startMediaHost } from "../../media/gateway/media-host.fixture.ts";
+import { velmoraVideoInput } from "../../media/videos/video-request.ts";
 import { watchDramaOrders } from "./cancel-shot.ts";
+import { shotRequest } from "./shot-request.ts";
 
 const film = Buffer.from("\0\0\0\x18ftypisom and the rest of a film", "latin1");
 const pending = json({ status: "in_progress" });
@@ -117,6 +121,14 @@ test.each([
   await host.generatePromptCorvantaDramaShots({ projectId, shotIds: [shots[0]!.id], confirmed: true });
   await eventually(() => expect(attemptsOf(host)).toMatchObject([{ status: "failed" }]));
   expect(attemptsOf(await restart())[0]!.errorCode).toBe(errorCode);
+});
+
+test("the user's own model is asked for what it makes", () => {
+  const project = createProject(createTestHost());
+  const [shot] = project.shots;
+  const own = ownMediaModel("video", "film");
+  const request = shotRequest({ ...project, ratio: "1:1" }, { ...shot!, durationMs: 15_000 }, "", [own]);
+  expect(velmoraVideoInput(request, [])).toMatchObject({ model: own.id, aspectRatio: "16:9", durationSeconds: 12 });
 });
 
 test("an order is refused when the storyboard changes while it is prepared", async () => {
