@@ -85,8 +85,9 @@ export function websiteClonerWish(prompt: string, promptBefore: string): string 
 export function isWebsiteClonerPrompt(prompt: string, skillId = skillCalledBy(prompt)): boolean {
   const start = prompt.slice(0, MOST_READ);
   const target = extractWebsiteClonerUrl(start);
-  // Without an address the model asks for it, as the skill tells it to.
-  if (skillId || !target) return target !== null && skillId === "website-cloner";
+  // The model asks for it, as the skill tells it to.
+  if (!target) return false;
+  if (skillId) return skillId === "website-cloner";
   if (isNoSite.test(target)) return false;
   const words = start.replace(address, " § ").replace(opening, " § ").replace(/ {2,}/g, " ");
   return wishes.some((wish) => wish.test(words)) && !noWishes.some((other) => other.test(words));
