@@ -4,6 +4,7 @@ import { copyFile, lstat, realpath } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { Language } from "../../../../shared/preferences/desktop-preferences.ts";
 import type { HtmlStudioPreview, HtmlStudioSavedEdit } from "../../../../shared/publishing/html-studio.ts";
+import { isText } from "../../../../shared/rules.ts";
 import { writeFileAtomic } from "../../../core/storage/atomic-file.ts";
 import { hashFile } from "../../../core/storage/file-digest.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
@@ -66,7 +67,8 @@ export async function saveHtmlStudioEditDocument(
   html: unknown,
   continued: EditedPage | null = null,
 ): Promise<Omit<HtmlStudioSavedEdit, "status" | "digest">> {
-  const sourceHtmlPath = originalOf(acceptedSourcePath(sourcePath));
+  // A build may have removed the copy that was saved last.
+  const sourceHtmlPath = acceptedSourcePath(isText(sourcePath) ? originalOf(sourcePath.trim()) : sourcePath);
   if (typeof html !== "string" || !html.trim()) throw new Error("HTML Studio requires non-empty edited HTML.");
   const editableHtmlPath = editedCopyOf(sourceHtmlPath);
   const earlierHtmlPath = (await isContinued(editableHtmlPath, continued)) ? null : await keepEarlier(editableHtmlPath);

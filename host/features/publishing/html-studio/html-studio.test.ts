@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import { readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestFolder, folderWith } from "../../../test-folder.fixture.ts";
@@ -79,6 +79,16 @@ test("a copy edited from the original again leaves the earlier copy, and so does
     "a-edited-earlier-2.html": "<p>the agent's",
     "a-edited-earlier-3.html": "<p>3",
   });
+});
+
+test("an edited copy that a build has removed is there again after the next save", async () => {
+  const folder = folderWith({ "a.html": "<p>a" });
+  const host = createTestHost();
+  const save = (name: string) => host.saveHtmlStudioEdit({ sourceHtmlPath: join(folder, name), html: "<p>edited" });
+  const { editableHtmlPath } = await save("a.html");
+  rmSync(editableHtmlPath);
+  await save("a-edited.html");
+  expect(read(editableHtmlPath)).toBe("<p>edited");
 });
 
 test("an edited copy takes the page's place until the page is changed, and the next save says so", async () => {
