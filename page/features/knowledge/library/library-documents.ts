@@ -47,12 +47,8 @@ export function deriveLlmWikiLibraryDocuments(
     ...sources.map((source) => {
       const article = articlesById.get(source.promotedArticleId);
       const { sourceId } = source;
-      const title = distinctName(source, byName.get(source.originalName)!);
-      return {
-        ...(article ? articleDocument(article) : fileDocument(source, title)),
-        id: `source:${sourceId}`,
-        sourceId,
-      };
+      const document = article ? articleDocument(article) : fileDocument(source, byName.get(source.originalName)!);
+      return { ...document, id: `source:${sourceId}`, sourceId };
     }),
   ];
   return documents.sort((a, b) => sortTime(b.updated) - sortTime(a.updated) || a.title.localeCompare(b.title));
@@ -75,12 +71,15 @@ function articleDocument(article: KnowledgeArticleRef): LlmWikiLibraryDocument {
   };
 }
 
-function fileDocument(source: LlmWikiSourceEntry, title: string): Omit<LlmWikiLibraryDocument, "id" | "sourceId"> {
+function fileDocument(
+  source: LlmWikiSourceEntry,
+  namesakes: readonly LlmWikiSourceEntry[],
+): Omit<LlmWikiLibraryDocument, "id" | "sourceId"> {
   const { originalName, extension, promotedArticleId } = source;
   const status = statusOf(source);
   const problem = source.status === "unsupported" || source.status === "failed" ? source.status : "needs-review";
   return {
-    title,
+    title: distinctName(source, namesakes),
     typeLabel: extension.replace(/^\./, "").toUpperCase() || t("file"),
     status,
     summary: t(`${status === "needs-review" ? problem : status}.summary`),
