@@ -8,7 +8,7 @@ import { findAdapter } from "../conversion/adapter-table.ts";
 import { writeFiles } from "../vault.fixture.ts";
 import { cellFormatOf } from "./cell-formats.ts";
 import { withTables } from "./pdf-tables.ts";
-import { withoutLookAlikes } from "./pdf-text.ts";
+import { linesOf, withoutLookAlikes } from "./pdf-text.ts";
 import { read } from "./workbook.ts";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -129,6 +129,15 @@ test("a statement whose rows stand wide apart keeps what was paid and what came 
     [cell("May 2", 0, 120), cell("88", 200, 120)],
   ];
   expect(withTables(rows)).toEqual(["| Day | Paid | Received |", "| May 1 | 45 |  |", "| May 2 |  | 88 |"]);
+});
+
+test("justified lines whose words stand wide apart are no table", () => {
+  const line = (text: string, y: number) =>
+    text
+      .split(" ")
+      .map((str, index) => ({ str, transform: [10, 0, 0, 10, index * 38, y], width: 30, height: 10, dir: "ltr" }));
+  const lines = ["The way to it", "is long and dark."];
+  expect(withTables(linesOf(lines.flatMap((text, index) => line(text, -12 * index))))).toEqual(lines);
 });
 
 test("an Office file is read despite stray bytes and unusual part names, and a broken one gets a sentence", async () => {

@@ -13,7 +13,7 @@ const spacedOut = new RegExp(`^(?:${unspaced} ){2,}${unspaced}$`);
 // In units of the font size.
 const WORD_GAP = 0.12;
 const UNSPACED_WORD_GAP = 0.45;
-const CELL_GAP = 0.7;
+const CELL_GAP = 0.85;
 const SAME_LINE = 0.5;
 const NEXT_LINE = 2.1;
 
