@@ -80,8 +80,8 @@ export function getVideoCorvantaSettlementRecoveryCandidates(
 }
 
 /**
- * Ends the turns that a restart cut off in their render or after it. Resumed, the model couldn't tell that the video was
- * made, and could not render it again either.
+ * Ends the turns that a restart cut off in their render or after it: resumed, the model couldn't tell that the video was
+ * made. One that wasn't is generated again from the workbench.
  */
 export async function settleRenderingTurns(host: CorvantaBackendHost): Promise<void> {
   for (const { taskId, frozenEnvelopeHash, outputRoot } of host.videoCorvantaRenderAuthorityBySession.values()) {
