@@ -52,7 +52,8 @@ function transferTargets(call: Pick<ToolCallUse, "name" | "input">, workspace: W
   const destination = absolutePath(call.input.destination_path, workspace);
   if (!source || !destination) return [];
   const target = (path: string) => (operation.endsWith("_directory") ? { path, recursive: true } : { path });
-  return isDirectory(destination)
+  // A new folder is named with a slash at the end.
+  return isDirectory(destination) || /[\\/]\s*$/.test(String(call.input.destination_path))
     ? [target(source), { path: destination }, target(join(destination, basename(source)))]
     : [target(source), target(destination)];
 }

@@ -9,6 +9,10 @@ import { edit, startThread, write } from "../approvals/approvals.fixture.ts";
 const done = { text: "Done." };
 const reply = (...toolCalls: { name: string; input: Record<string, unknown> }[]) => ({ toolCalls });
 const read = (path: string) => ({ name: "read_file", input: { path } });
+const move = (from: string, to: string) => ({
+  name: "run_command",
+  input: { operation: "move_file", source_path: from, destination_path: to },
+});
 
 describe("writes", () => {
   test("come before a command of the same reply, which goes back to the model", async () => {
@@ -141,10 +145,6 @@ describe("corrections", () => {
 
   test("a call that goes the way of its refusal may be refused for another reason", async () => {
     const thread = await startThread({ files: { "a.txt": "A", "b.txt": "B", "taken/a.txt": "" } });
-    const move = (from: string, to: string) => ({
-      name: "run_command",
-      input: { operation: "move_file", source_path: from, destination_path: to },
-    });
     const inShell = calling("run_command", { command: "mkdir -p new && mv a.txt b.txt new" });
     const merged = reply(move("a.txt", "new"), move("b.txt", "new"));
     const moves = reply(move("a.txt", "new/"), move("b.txt", "other/b.txt"));
@@ -180,6 +180,13 @@ describe("a batch of file calls", () => {
     await thread.approve();
     expect(thread.toolResults()).toEqual([expect.stringContaining("secret one"), expect.stringContaining("deferred")]);
     expect([thread.file("ran.txt"), thread.statuses(), thread.takenSlots()]).toEqual([null, ["completed"], 0]);
+  });
+
+  test("moves into a new folder without a question under full access", async () => {
+    const thread = await startThread({ files: { "a.txt": "A", "b.txt": "B" } });
+    thread.setMode("auto");
+    await thread.ask("tidy up", reply(move("a.txt", "new/"), move("b.txt", "new/")), done);
+    expect([thread.file("new/a.txt"), thread.file("new/b.txt"), thread.answer()]).toEqual(["A", "B", "Done."]);
   });
 
   test("with one denied call runs none", async () => {
