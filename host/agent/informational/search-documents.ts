@@ -36,7 +36,7 @@ export async function withDocuments(
   const texts = new Map<string, string>();
   const end = performance.now() + TIME_MS;
   for (const path of paths) {
-    const isTooLate = texts.size > 0 && performance.now() > end;
+    const isTooLate = performance.now() > end;
     const text = isTooLate ? null : await host.readDocument(path, executionAbortContext.getStore()).catch(() => null);
     // A scan, a locked file, or one for which there was no time.
     if (text === null) unsearched.push(path);
