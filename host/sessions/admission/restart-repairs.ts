@@ -14,7 +14,7 @@ import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 import { recordTurnEnd } from "../settlement/turn-ends.ts";
 import { fixRoute } from "../settlement/turn-route.ts";
 import { consumePendingSteers } from "../steering/pending-steers.ts";
-import { steeringAnchor } from "../steering/running-turn.ts";
+import { steeringAnchor } from "../steering/steerable-turn.ts";
 import { requireSession } from "./session-operation.ts";
 
 /** Pauses the prompts that were being worked on; returns true if there is anything new to store. */

@@ -70,9 +70,7 @@ export function failCompaction(host: CorvantaBackendHost, run: CompactionRun): v
   reportCompaction(host, run, { phase: "failed", title: "Context compaction failed", detail });
 }
 
-/**
- * Lets the thread go on after a failed compaction: another comes by itself if it is still needed.
- */
+/** Lets the thread go on after a failed compaction: another comes by itself if it is still needed. */
 export function endCompactionPause(host: CorvantaBackendHost, sessionId: string): void {
   forgetRefusedLengths(host);
   if (!host.compactionPausedSessions.has(sessionId) || host.pendingCompactionsBySession.has(sessionId)) return;

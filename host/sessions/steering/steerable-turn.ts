@@ -10,7 +10,7 @@ import { requireSession } from "../admission/session-operation.ts";
 import { pendingApprovalOf } from "../settlement/pending-approval.ts";
 
 /** The turn that a steered prompt would join. */
-export interface SteerableTurn {
+interface SteerableTurn {
   /** Null while the turn waits for an approval, whose answer takes the prompt along. */
   operationId: string | null;
   turnMessageId: string | null;

@@ -5,7 +5,7 @@ import type { SkillPackageIdentity } from "../../../shared/skills/skill-package.
 import type { SkillRegistryEntry } from "../../../shared/skills/skill-registry.ts";
 import type { ProviderPromptContext } from "../../agent/turn/prompt-context-record.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { isSameExpert } from "../../sessions/steering/running-turn.ts";
+import { isSameExpert } from "../../sessions/steering/steerable-turn.ts";
 import { skillDigest } from "../packages/package-content.ts";
 import { readSkillPackage } from "../packages/read-package.ts";
 import { findSkill, packageFolderOf } from "../registry/skill-entries.ts";

@@ -6,7 +6,7 @@ import { nonEmptyText } from "../../../shared/schemas.ts";
 import { ExpertSelection } from "../../../shared/session/queue/submission.ts";
 import { canStartExpert, type ExpertCatalogEntry, expertSelectionOf } from "../../../shared/skills/expert-catalog.ts";
 import { SkillPackageIdentity } from "../../../shared/skills/skill-package.ts";
-import { isSameExpert } from "../../sessions/steering/running-turn.ts";
+import { isSameExpert } from "../../sessions/steering/steerable-turn.ts";
 import { skillDigest } from "../packages/package-content.ts";
 import type { CuratedSkillPackage } from "../packages/read-package.ts";
 

@@ -6,7 +6,7 @@ import { canRecord } from "../../../context/recording/history-loading.ts";
 import { firstText, textPart, userItem } from "../../../context/recording/items.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 
-export interface PartialAnswer {
+interface PartialAnswer {
   streamId: string;
   text: string;
 }

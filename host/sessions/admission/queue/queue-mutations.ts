@@ -15,7 +15,7 @@ import {
   logSteering,
   removePendingSteer,
 } from "../../steering/pending-steers.ts";
-import { steerableTurnBeside, steeringAnchor, steeringRefusal } from "../../steering/running-turn.ts";
+import { steerableTurnBeside, steeringAnchor, steeringRefusal } from "../../steering/steerable-turn.ts";
 import { newOperationId, submissionJobId } from "../agent-turn.ts";
 import { submissionPriority, withdrawSubmissionJob } from "../register-submission-job.ts";
 import { requireSession } from "../session-operation.ts";
@@ -73,7 +73,7 @@ export function restoreQueuedSubmission(
   return queue;
 }
 
-/** Lets the prompt join the running turn; when nothing runs it goes first, as a turn of its own. */
+/** Lets the prompt join the turn that runs or waits for an approval. Without one it goes first, as a turn of its own. */
 export function steerQueuedSubmission(
   host: CorvantaBackendHost,
   request: QueuedSubmissionRequest,

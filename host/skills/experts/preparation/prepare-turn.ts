@@ -11,7 +11,7 @@ import { nowIso } from "../../../core/clock.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { PromptSubmission, TurnOptions } from "../../../sessions/admission/agent-turn.ts";
 import { availableSession } from "../../../sessions/state/live-session.ts";
-import { isSameExpert } from "../../../sessions/steering/running-turn.ts";
+import { isSameExpert } from "../../../sessions/steering/steerable-turn.ts";
 import { verifyExpertDependencyFacts } from "../dependency-facts.ts";
 import { getExpertPromptProfile } from "../expert-catalog.ts";
 import { installAndContinueExpertPreparation } from "../install-and-continue.ts";
