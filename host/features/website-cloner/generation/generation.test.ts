@@ -356,3 +356,13 @@ test("a stop during the generation ends the chain, and resuming asks only for th
   expect(clone.chain()).toEqual(expect.arrayContaining(["awaiting_approval", "build-approval"]));
   expect(await clone.hasStagedEvidence()).toBe(false);
 });
+
+test("a stop during the repair of a site leaves it to be repaired when the clone is resumed", async () => {
+  const clone = await startClone();
+  clone.gateway.scriptReplies(writing("tea/", emptyPage), { text: "Never", heldUntil: new Promise(() => {}) });
+  await clone.respond();
+  await eventually(() => expect(clone.requests()).toHaveLength(2));
+  await clone.host.pauseSession(clone.sessionId);
+  await clone.resume();
+  expect(clone.file("tea/src/app/page.tsx")).toBe(site["src/app/page.tsx"]);
+});

@@ -118,18 +118,22 @@ async function collectProject(
       enterClonePhase(host, task, "generation", 45 + Math.round((35 * done) / wanted));
     host.pushRuntimeStepWithId(stepId, "provider", currentPhase, `Project files generated: ${done}/${wanted}`, status);
   }
+  /** What the model has delivered is paid for. */
+  function keepIfStopped(): void {
+    if (isClone && executionAbortContext.getStore()?.aborted)
+      host.stoppedClones.set(task.sessionId, { approval, files: collection.files.slice(seeded) });
+  }
   let failure: string | null = null;
   try {
     let fruitless = 0;
-    do {
+    while ((collection.missing.length > 0 || collection.files.length === seeded) && fruitless <= RETRIES) {
       showProgress("active");
       const reply = await generation.ask(requestFor(generation, collection.missing));
       failure = reply.failure;
       if (collection.collect(reply.files) === 0) fruitless++;
-    } while (collection.missing.length > 0 && fruitless <= RETRIES);
+    }
   } finally {
-    if (isClone && executionAbortContext.getStore()?.aborted)
-      host.stoppedClones.set(task.sessionId, { approval, files: collection.files.slice(seeded) });
+    keepIfStopped();
     showProgress(collection.missing.length > 0 ? "failed" : "done");
   }
 
@@ -141,7 +145,7 @@ async function collectProject(
     const reason = `The model did not return these files: ${collection.missing.join(", ")}.`;
     return { files: collection.files, reason: failure ? `${reason} ${failure}` : reason };
   }
-  return isClone ? repairFidelity(generation, collection) : collection;
+  return isClone ? repairFidelity(generation, collection).finally(keepIfStopped) : collection;
 }
 
 function requestFor(generation: Generation, missing: readonly string[]): string {
