@@ -28,6 +28,7 @@ const entriesPerFolder = 120;
 const mostCollected = 40;
 const mostNameMatches = 24;
 const projectSearchMs = 5_000;
+const mostListedText = 100_000;
 const separator = /[\\/]+/;
 const windowsRoot = /^[A-Za-z]:\\/;
 const collator = new Intl.Collator();
@@ -90,12 +91,13 @@ async function findProjectFiles(
   const parts = text.split(separator).map((part) => part.replace(/[[\]{}*?]/g, "[$&]"));
   const wanted = ["--iglob", `**/*${parts.join("*/*")}*`];
   const unwanted = Array.from(skippedFolders, (name) => ["--glob", `!${name}`]).flat();
-  const options = { cwd: workspacePath, timeoutMs: projectSearchMs, outputLimit: 100_000, signal };
+  const options = { cwd: workspacePath, timeoutMs: projectSearchMs, outputLimit: mostListedText, signal };
   const { stdout } = await programThread
     .runProgram("rg", ["--no-config", "--files", "--hidden", ...wanted, ...unwanted], options)
     // The next key has ended the search.
     .catch(() => ({ stdout: "" }));
-  const files = stdout.split(/\r?\n/).filter(Boolean);
+  // What follows the last line break is nothing, or a path that was cut off.
+  const files = stdout.slice(0, mostListedText).split(/\r?\n/).slice(0, -1);
   return files.map((file) => {
     const path = join(workspacePath, file);
     return { path, label: basename(path), detail: dirname(path), kind: "file" };

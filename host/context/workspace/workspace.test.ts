@@ -129,6 +129,13 @@ test("a file is found however deep it lies in the project, by its name or the en
   expect(await first("packages/app/src/")).toBe(join(root, "packages/app/src/[id]"));
 });
 
+test("only files that exist are offered where the project has more matches than are listed", async () => {
+  useProfile(createTestFolder());
+  const root = folderWith(numbered(500, (index) => `deep/${"a-plan-".repeat(30)}${index}`));
+  const found = await searchFilesystemMentions("plan", root);
+  expect(found.filter(({ path }) => !existsSync(path))).toEqual([]);
+});
+
 test("the best matches of a large folder survive the cut, and an abandoned search stops", async () => {
   useProfile(createTestFolder());
   const root = folderWith({ ...numbered(1500, (index) => `a-plan-${index}`), plan: "", "plan-b": "" });
