@@ -1,14 +1,14 @@
 // A session keeps only its latest runs; its log has them all.
-import type { ExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { type ExecutionRecord, isExecutionRecord } from "../../../shared/agent/execution-record.ts";
+import { eventsOfSession } from "../../core/session-log/session-event.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { replaySessionEvents } from "../replay/session-replay.ts";
 
 /** Oldest first. */
 export function executionRecordsOf(host: CorvantaBackendHost, sessionId: string): ExecutionRecord[] {
   const session = host.sessions.get(sessionId);
   if (!session) return [];
-  const events = host.getSessionEventLog(sessionId).readTypes("execution.completed");
-  const logged = replaySessionEvents(events, sessionId).state.executionRecords;
+  const events = eventsOfSession(host.getSessionEventLog(sessionId).readTypes("execution.completed"), sessionId);
+  const logged = events.flatMap(({ payload: { record } }) => (isExecutionRecord(record) ? record : []));
   return [...new Map([...logged, ...session.executionHistory].map((record) => [record.executionId, record])).values()];
 }
 
