@@ -22,7 +22,8 @@ test.each([
   ['python -c "print(\\"#\\")" a#b & python b.py', "python"],
   ["# Sum up with python\nexport LANG=C; for f in *.csv; do python3 - $f <<'END'\nprint('a')\nEND\ndone", "python3"],
   [". .venv/bin/activate && python a.py", null],
-  ["cat python.txt", null],
+  ["timeout 60 python3 a.py", "python3"],
+  ["docker run app python a.py", null],
 ])("the interpreter of %j is %j", (line, interpreter) => {
   expect(extractPythonExecutableFromCommand(line)).toBe(interpreter);
 });

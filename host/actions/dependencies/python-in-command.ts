@@ -2,6 +2,8 @@
 import { existsSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
+import { hostPlatform } from "../../core/platform.ts";
+import { startedCommands } from "../../permissions/commands/syntax/started-commands.ts";
 import { resolvePythonExecutable, resolvePythonRuntimeScope } from "../platform/find-python.ts";
 import { isPythonExecutable } from "../platform/python-commands.ts";
 
@@ -16,13 +18,11 @@ export interface PythonLookups {
   resolveScope?(executable: string, platform: string): string | null;
 }
 
-const WORD = /"([^"\n]+)"|'([^'\n]+)'|[^\s;&|()<>"'`=]+/g;
-
-/** The interpreter that a command line names, comments aside. An active virtual environment hides which one it is. */
+/** The interpreter that a command line starts. An active virtual environment hides which one it is. */
 export function extractPythonExecutableFromCommand(line: string): string | null {
   if (/\bactivate\b/i.test(line)) return null;
-  const words = [...line.replace(/(?<!\S)#.*/g, "").matchAll(WORD)];
-  return words.map(([word, double, single]) => double ?? single ?? word).find(isPythonExecutable) ?? null;
+  const programs = startedCommands(line, hostPlatform(), false).map(([program = ""]) => program);
+  return programs.find(isPythonExecutable) ?? null;
 }
 
 export function dependencyPythonRuntime(
