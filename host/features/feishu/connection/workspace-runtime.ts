@@ -102,7 +102,7 @@ export function createDesktopFeishuWorkspaceRuntime(options: WorkspaceRuntimeOpt
     consentPending,
     /** Reports the client's account whenever it has been read. An authorization may have signed in another one. */
     accountRead,
-    /** True until the account has been read, and from the start of an authorization until it has been read after it. */
+    /** True until the account has been read: at first, from the start of an authorization, and once the login has run out. */
     isAccountInDoubt: () => isAccountInDoubt,
     /** The account as it was last read. Runs no command. */
     lastConnection: () => lastConnection.read(),
