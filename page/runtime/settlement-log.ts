@@ -1,7 +1,7 @@
 import type { RuntimeState } from "../../shared/session/progress/runtime-summary.ts";
 
 export interface SettlementDecision {
-  /** Where the decision fell, such as "apply-response-turn". */
+  /** Where the decision fell, such as "live-tail-unmount". */
   scope: string;
   sessionId: string | null;
   operationStartedAt: number | null;

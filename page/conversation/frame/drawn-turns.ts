@@ -32,4 +32,4 @@ export function redrawTurnOf(inside: Element): void {
 
 /** Clocks and paced texts move on without any record changing. */
 const mayStillMove = (turn: Turn): boolean =>
-  !turn.nextPrompt || !turn.end || turn.hasBufferedText || turn.approval !== null;
+  turn.isLatest || !turn.end || turn.hasBufferedText || turn.approval !== null;

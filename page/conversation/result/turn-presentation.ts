@@ -3,11 +3,11 @@ import type { TurnPresentation } from "../../runtime/turn/types.ts";
 import type { Turn } from "../turn/turn.ts";
 
 export function projectTurnPresentation(turn: Turn): TurnPresentation {
-  const { id, prompt, replies, nextPrompt, operationStartedAt } = turn;
+  const { id, prompt, replies, operationStartedAt } = turn;
   const measuredMs = operationStartedAt === null ? 0 : Date.now() - operationStartedAt;
   return projectTurnTaskResult({
     turnMessageId: id,
-    messages: [prompt, ...replies, ...(nextPrompt ? [nextPrompt] : [])],
+    messages: [prompt, ...replies],
     history: turn.history,
     runtimeSteps: turn.runtimeSteps,
     toolActions: turn.toolActions,

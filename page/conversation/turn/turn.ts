@@ -26,8 +26,7 @@ export interface Turn {
   replies: readonly SessionMessage[];
   /** What slash commands answered after the prompt. */
   notes: readonly SessionMessage[];
-  /** Absent for the latest turn. */
-  nextPrompt: SessionMessage | undefined;
+  isLatest: boolean;
   /** The prompt isn't among the host's messages yet. */
   isUnconfirmed: boolean;
 

@@ -130,7 +130,7 @@ function turnReader(messages: readonly SessionMessage[]): (start: number, end: n
       prompt,
       replies: following.filter((message) => !isThreadNote(message)),
       notes: following.filter(isThreadNote),
-      nextPrompt: end === undefined ? undefined : messages[end],
+      isLatest: end === undefined,
       isUnconfirmed: !isConfirmed,
       entries,
       streams,

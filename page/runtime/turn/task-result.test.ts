@@ -108,14 +108,7 @@ describe("the elapsed time", () => {
         interruptions: [{ turnMessageId, reason: "user_cancelled", at: moment(7) }],
       },
     ],
-    [
-      "ends with the next prompt",
-      2_000,
-      {
-        runtimeSteps: [...live, step(2)],
-        messages: [question, message("turn-2", 8, { role: "user" })],
-      },
-    ],
+    ["ends with the last step that isn't live", 2_000, { runtimeSteps: [...live, step(2)] }],
     ["runs on in the active turn", hour, { isActiveTurn: true, messages: [question, answer(5)] }],
     ["runs on while the user is asked", hour, { pendingApproval: approvalRequest(), messages: [question, answer(5)] }],
     ["never falls below what the caller knows", 50_000, { elapsedMs: 50_000, history: [run()] }],
@@ -188,7 +181,7 @@ describe("steps that the host left live", () => {
   const late = step(20, { id: "late", status: "pending" });
   it.each<[string, string[], Partial<TurnRecords>]>([
     ["end with the turn's last success", ["active to done", "pending"], {}],
-    ["fail with the turn's task chain", ["active to failed", "pending to failed"], { terminalFailure: true }],
+    ["fail with the turn", ["active to failed", "pending to failed"], { terminalFailure: true }],
     ["stay while the turn is active", ["active", "pending"], { isActiveTurn: true, terminalFailure: true }],
     [
       "stay while the user is asked",

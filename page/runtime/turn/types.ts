@@ -21,9 +21,9 @@ export interface TurnRecords {
   pendingApproval: ApprovalRequest | null;
   /** How long the turn took as far as the caller knows, 0 for not at all. */
   elapsedMs: number;
-  /** True while the session's running operation belongs to the turn. */
+  /** True while the host works on the turn, or is about to. */
   isActiveTurn: boolean;
-  /** True when the session's task chain failed and took the turn with it. */
+  /** True when the turn has ended in a failure. */
   terminalFailure: boolean;
 }
 
