@@ -43,12 +43,10 @@ export const videoActionSurroundings = (): unknown => [isStudioEnabled(), [...bu
 export const isPromptCorvantaMessageComplete = (turn: Turn): boolean =>
   !turn.hasBufferedText && ["done", "failed"].includes(expertWaterfallStatus(turn));
 
-export function promptCorvantaMessageVideoAction(
-  message: SessionMessage,
-  completed: boolean,
-): MessageVideoAction | null {
+/** For a message of a turn that has ended. */
+export function promptCorvantaMessageVideoAction(message: SessionMessage): MessageVideoAction | null {
   const { session } = state;
-  const draft = studios.resolvePromptCorvantaMessageVideoDraft({ session, messageId: message.id, completed });
+  const draft = studios.resolvePromptCorvantaMessageVideoDraft({ session, messageId: message.id, completed: true });
   if (!session || draft.kind === "error") return null;
   const key = messageKey(session.id, message.id);
   const remembered = planFileChoices.get(key);

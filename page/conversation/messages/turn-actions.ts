@@ -24,7 +24,7 @@ export function renderTurnMessageActions(target: HTMLElement, turn: Turn): void 
   const replies = shownReplies(turn);
   const answer = replies.findLast(({ role }) => role === "assistant");
   const videoActions = [...replies.filter(({ role }) => role === "system"), ...(answer ? [answer] : [])].flatMap(
-    (message) => promptCorvantaMessageVideoAction(message, true) ?? [],
+    (message) => promptCorvantaMessageVideoAction(message) ?? [],
   );
   const source = answer ?? videoActions.at(-1)?.message;
 
