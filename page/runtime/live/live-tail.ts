@@ -88,8 +88,10 @@ function requestedState(
   turn: string,
   turns: readonly string[],
 ): LiveTailState | null {
-  const awaitingApproval = turns.some((id) => page.unresolvedApprovalForTurn(id));
-  if (!shouldShowActiveLiveTail({ operationBelongsToTurn: page.operationBelongsToTurn(turn), awaitingApproval })) {
+  const awaitingApproval = turns.some(page.unresolvedApprovalForTurn);
+  if (
+    !shouldShowActiveLiveTail({ operationBelongsToTurn: turns.some(page.operationBelongsToTurn), awaitingApproval })
+  ) {
     return page.state.liveTailCompletedAtByTurn[turn] === undefined ? null : "completed";
   }
   if (awaitingApproval) return "awaiting_approval";

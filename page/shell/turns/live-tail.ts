@@ -7,11 +7,7 @@ import { createThreadLiveTail } from "../../runtime/live/live-tail.ts";
 import { liveTailRecordsByTurn } from "../../runtime/live/live-tail-records.ts";
 import { mountConversationLiveSourceHost } from "../../runtime/live/source/live-source-panel.ts";
 import { createThrottledRefresh } from "../../runtime/projection/throttled-refresh.ts";
-import {
-  chainKeepsOperationAlive,
-  chainKeepsTurnActive,
-  resolveChainLiveTailAnchor,
-} from "../../runtime/task-chain.ts";
+import { chainKeepsOperationAlive, resolveChainLiveTailAnchor } from "../../runtime/task-chain.ts";
 import { currentLanguage } from "../../texts/texts.ts";
 import { el } from "../elements.ts";
 import { renderPlace } from "../render.ts";
@@ -31,12 +27,9 @@ const buildThreadLiveTail = createThreadLiveTail({
   unresolvedApprovalForTurn,
 });
 
-/** A live chain shows its turns as one. */
 function isAtWork(turnMessageId: string): boolean {
-  if (state.runningCommandId) return state.operationTurnMessageId === turnMessageId;
-  const chain = state.taskChainBySession[state.session?.id ?? ""];
-  const turns = chain && chainKeepsTurnActive(chain, turnMessageId) ? chain.turnMessageIds : [turnMessageId];
-  return turns.some(operationBelongsToTurn);
+  const { runningCommandId, operationTurnMessageId } = state;
+  return runningCommandId ? operationTurnMessageId === turnMessageId : operationBelongsToTurn(turnMessageId);
 }
 
 /** A tail that has ended leaves its room, so that the answer stays where it is being read. */
