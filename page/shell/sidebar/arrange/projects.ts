@@ -19,7 +19,7 @@ export function sidebarProjects(includeUnstartedProjects = false): RecentProject
     worked.add(key);
     if (key === "" || listed.has(key)) continue;
     listed.add(key);
-    projects.push({ path: workspacePath.trim(), name: workspaceName || displayNameForPath(workspacePath) });
+    projects.push({ path: workspacePath.trim(), name: workspaceName });
   }
 
   const defaultKey = commandWorkspaceKey(defaultWorkspacePathForBootstrap(state.bootstrap));
