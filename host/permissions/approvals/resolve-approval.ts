@@ -90,7 +90,7 @@ async function runResolution(
   let answered = approval;
   try {
     const operation = operationOf(host, approval, isRejected);
-    resumePendingSteers(host, sessionId, operation.operationId, approval.turnMessageId ?? null);
+    resumePendingSteers(host, sessionId, operation.operationId, turnMessageId);
     const response = await runSessionOperation(host, operation, () =>
       resolveApprovalInOwnerContext(host, approval, request, onDecided),
     ).finally(() => {

@@ -17,7 +17,7 @@ import { dropIntentOf, showDeclined } from "./reject-approval.ts";
 
 /** None for a commit, whose card only stands under the newest turn. Asked for again, it has an operation too. */
 export const askingTurnOf = ({ kind, operationId, turnMessageId }: ApprovalRequest) =>
-  operationId && kind !== "commit" ? turnMessageId : null;
+  (operationId && kind !== "commit" && turnMessageId) || null;
 
 export async function settleResolution(
   host: CorvantaBackendHost,
