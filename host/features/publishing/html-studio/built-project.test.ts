@@ -320,10 +320,12 @@ test("a page that is only a project's source is built before it is shown, and a 
     "build.cjs": "console.error('no such import'); process.exit(1)",
     "node_modules/.keep": "",
     "index.html": '<script type="module" src="/src/main.jsx"></script>',
+    "report.html": "<h1>Tea",
   });
   const host = createTestHost();
   const page = join(folder, "index.html");
   const build = () => host.buildHtmlStudioPage({ sourceHtmlPath: page });
+  expect(host.unbuiltProjectOf(join(folder, "report.html"))).toBeNull();
   expect([host.shownPageOf(page), host.unbuiltProjectOf(page)?.path]).toEqual([page, folder]);
   await expect(build()).rejects.toThrow("no such import");
   writeFileSync(

@@ -1,6 +1,6 @@
 // Which file a page is shown as. Opening, editing, publishing and checking it all ask here.
 import { existsSync } from "node:fs";
-import { dirname, join, parse, relative } from "node:path";
+import { basename, dirname, join, parse, relative } from "node:path";
 import type { HtmlStudioProject } from "../../../../shared/publishing/html-studio.ts";
 import { foldersAround } from "../../../agent/html-delivery/folders-around.ts";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
@@ -12,7 +12,7 @@ import {
   looksLikeNextStaticExportProject,
   outputDirectoryOf,
 } from "../pages/node-project.ts";
-import { isEditedCopy, latestVersionOf } from "./edited-copy.ts";
+import { latestVersionOf } from "./edited-copy.ts";
 
 /** What a project has built of the page since it was written, and what the user has made of that in HTML Studio. */
 export const shownPageOf = (_: CorvantaBackendHost, pagePath: string): string =>
@@ -35,12 +35,13 @@ function builtPageOf(page: string): string | undefined {
 
 /**
  * The project that has to build a page before there is anything to see. Vite begins at a page whose scripts no browser
- * reads, and Next writes its pages only then.
+ * reads, and Next writes it only then.
  */
 export function unbuiltProjectOf(_: CorvantaBackendHost, pagePath: string): HtmlStudioProject | null {
+  if (basename(pagePath) !== "index.html") return null;
   const path = dirname(pagePath);
   const isSource = existsSync(pagePath) ? isViteProject(path) : looksLikeNextStaticExportProject(path);
-  const buildCommand = isSource && !isEditedCopy(pagePath) ? buildCommandOf(path) : null;
+  const buildCommand = isSource ? buildCommandOf(path) : null;
   return buildCommand ? { path, buildCommand, canRebuild: false } : null;
 }
 
