@@ -50,6 +50,8 @@ export interface SourcePreview {
   files: string[];
   /** Where it was published the last time. */
   lastUrl: string | null;
+  /** The project that has to build the page first. As it stands, it would be blank. */
+  unbuilt?: string;
 }
 
 export const authorizationRequirement = {

@@ -78,6 +78,8 @@ export async function previewCloudflarePagesSource(
   { kind, sourcePath }: CloudflarePublishSource,
 ): Promise<SourcePreview> {
   const isPage = kind === "html-file";
+  const unbuilt = isPage && host.unbuiltProjectOf(sourcePath)?.path;
+  if (unbuilt) return { files: [], lastUrl: null, unbuilt };
   const site =
     kind === "node-project" ? null : await (isPage ? siteOfPage(host, sourcePath) : siteOfFolder(sourcePath));
   const files = site ? await checkFiles(site, siteFileFinder(host)) : [];

@@ -34,7 +34,9 @@ export async function readSource(bench: Workbench): Promise<void> {
   if (!source) return;
   // A deploy says what is wrong with it.
   const preview = await bench.page.api.cfPreviewSource(source).catch(() => null);
-  if (source === bench.source) bench.change({ preview });
+  if (source !== bench.source) return;
+  if (preview?.unbuilt) setSource(bench, sourceAt(preview.unbuilt, "node-project", source.origin));
+  else bench.change({ preview });
 }
 
 export function runPickSource(bench: Workbench, kind: SourceKind): Promise<void> {

@@ -62,6 +62,18 @@ test("a source is shown with the files that would go out, and with its last addr
   await says("https://tea.pages.dev");
 });
 
+test("for a page that has to be built first its project is published", async () => {
+  const { panel } = show({
+    cfPreviewSource: async ({ kind }) => ({
+      files: [],
+      lastUrl: null,
+      ...(kind === "html-file" && { unbuilt: "/app" }),
+    }),
+  });
+  panel.publish("/app/index.html");
+  await says("app · Node 项目");
+});
+
 test("a deploy that a reload of the window has left to itself is shown, and so is its result", async () => {
   const source = { kind: "html-file", origin: "manual-picker", sourcePath: "/site/tea.html", displayName: "" } as const;
   const deploy: NonNullable<LastRuns["deploy"]> = {
