@@ -5,6 +5,7 @@ import type { HtmlStudioProject } from "../../../../shared/publishing/html-studi
 import { foldersAround } from "../../../agent/html-delivery/folders-around.ts";
 import { isInside, statsOf } from "../../../core/path-identity.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
+import { enumerateRepairProjectSourceFiles } from "../../website-cloner/project/project-listing.ts";
 import { projectOfPage } from "../html-studio/built-project.ts";
 import {
   buildCommandOf,
@@ -14,9 +15,9 @@ import {
 } from "../pages/node-project.ts";
 import { latestVersionOf } from "./edited-copy.ts";
 
-/** What a project has built of the page since it was written, and what the user has made of that in HTML Studio. */
-export const shownPageOf = (_: CorvantaBackendHost, pagePath: string): string =>
-  latestVersionOf(builtPageOf(pagePath) ?? pagePath);
+/** What a project has built of the page since it was changed, and what the user has made of that in HTML Studio. */
+export const shownPageOf = (host: CorvantaBackendHost, pagePath: string): string =>
+  latestVersionOf(builtPageOf(host, pagePath) ?? pagePath);
 
 /** Null if the user has not edited the page, or somebody has changed it since. */
 export function editedCopyInPlaceOf(_: CorvantaBackendHost, pagePath: string): string | null {
@@ -24,13 +25,27 @@ export function editedCopyInPlaceOf(_: CorvantaBackendHost, pagePath: string): s
   return latest === pagePath ? null : latest;
 }
 
-function builtPageOf(page: string): string | undefined {
+function builtPageOf(host: CorvantaBackendHost, page: string): string | undefined {
   const folders = foldersAround(dirname(page), parse(page).root);
   const project = folders.find((folder) => existsSync(join(folder, "package.json")));
   if (!project) return undefined;
   const inProject = relative(project, page).replace(/^public[\\/]/, "");
   const built = join(outputDirectoryOf(project), inProject);
-  return (statsOf(built)?.mtimeMs ?? 0) > (statsOf(page)?.mtimeMs ?? 0) ? built : undefined;
+  const builtAt = changedAt(built);
+  const isOutdated =
+    builtAt <= changedAt(page) || (unbuiltProjectOf(host, page) && hasChangedSince(project, builtAt + togetherMs));
+  return isOutdated ? undefined : built;
+}
+
+const changedAt = (path: string) => statsOf(path)?.mtimeMs ?? 0;
+
+/** A build can write among the sources too, and a checkout writes both at once. */
+const togetherMs = 10_000;
+const folderOrProgram = /(?:\/|\.(?:[cm]?[jt]sx?|vue|svelte|s?css|json))$/i;
+
+function hasChangedSince(project: string, time: number): boolean {
+  const { files } = enumerateRepairProjectSourceFiles(project, (path) => folderOrProgram.test(path));
+  return files.some((file) => changedAt(join(project, file)) > time);
 }
 
 /**

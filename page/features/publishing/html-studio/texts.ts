@@ -88,9 +88,9 @@ export const t = defineTexts({
   cancel: { "zh-CN": "取消", "en-US": "Cancel" },
   editAnyway: { "zh-CN": "仍然编辑", "en-US": "Edit anyway" },
   unbuilt: {
-    "zh-CN": "这个页面属于项目“{project}”，项目还没有生成过。生成时会安装依赖，再运行 {command}。",
+    "zh-CN": "这个页面属于项目“{project}”，需要先生成。生成时会安装依赖，再运行 {command}。",
     "en-US":
-      "This page belongs to the project “{project}”, which isn't built yet. Building installs its packages and runs {command}.",
+      "This page belongs to the project “{project}”, which has to build it first. Building installs its packages and runs {command}.",
   },
   build: { "zh-CN": "生成并显示", "en-US": "Build and show" },
   notBuilt: { "zh-CN": "页面没有生成成功：{reason}", "en-US": "The page wasn't built: {reason}" },
