@@ -25,16 +25,17 @@ export function displayNameForPath(path: string): string {
 export function distinctNames(paths: readonly string[]): Map<string, string> {
   const distinct = new Set(paths);
   const byName = Map.groupBy(distinct, (path) => displayNameForPath(path).toLowerCase());
-  const end = (path: string, parts: number) => path.split(/[\\/]/).filter(Boolean).slice(-parts).join("/");
-  const nameOf = (path: string) => {
-    const name = displayNameForPath(path);
-    const namesakes = byName.get(name.toLowerCase())!.filter((other) => other !== path);
-    if (namesakes.length === 0) return name;
-    let parts = 2;
-    while (parts < path.length && namesakes.some((other) => end(other, parts) === end(path, parts))) parts += 1;
-    return end(path, parts);
-  };
-  return new Map([...distinct].map((path) => [path, nameOf(path)]));
+  const namesakes = (path: string) => byName.get(displayNameForPath(path).toLowerCase())!;
+  return new Map([...distinct].map((path) => [path, nameAmong(path, namesakes(path))]));
+}
+
+/** The same for one path, whose namesakes are known. */
+export function nameAmong(path: string, namesakes: readonly string[]): string {
+  const others = namesakes.filter((other) => other !== path);
+  const end = (of: string, parts: number) => of.split(/[\\/]/).filter(Boolean).slice(-parts).join("/");
+  let parts = others.length > 0 ? 2 : 1;
+  while (parts < path.length && others.some((other) => end(other, parts) === end(path, parts))) parts += 1;
+  return parts === 1 ? displayNameForPath(path) : end(path, parts);
 }
 
 /** True for the account's default workspace; while there is none, for no folder. */
