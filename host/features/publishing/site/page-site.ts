@@ -1,4 +1,4 @@
-// Which files a page consists of. What HTML Studio shows, what is published and what a delivery checks is decided here.
+// Which files a page consists of. What HTML Studio shows and what is published is decided here.
 import { existsSync } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { homedir } from "node:os";
