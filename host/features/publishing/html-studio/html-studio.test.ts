@@ -159,6 +159,20 @@ test.each([
   expect((await get("..%2Foutside.css")).status).toBe(404);
 });
 
+test("a deck in its hidden folder keeps its own styles when it also shows a picture of the project", async () => {
+  const deck = ".corvanta-artifacts/ppt/1";
+  const workspace = folderWith({
+    "logo.png": "",
+    [`${deck}/index.html`]: '<link rel="stylesheet" href="deck.css"><img src="../../../logo.png">',
+    [`${deck}/deck.css`]: "",
+  });
+  const host = createTestHost();
+  await host.selectWorkspace(workspace);
+  const { baseAddress } = await host.readHtmlStudioPreview({ sourceHtmlPath: join(workspace, deck, "index.html") });
+  for (const path of ["logo.png", `${deck}/deck.css`])
+    expect((await serveHtmlStudioFile(host, new Request(baseAddress + path))).status, path).toBe(200);
+});
+
 test("a page from elsewhere is shown nothing of the projects beside it", async () => {
   const downloads = folderWith({
     "index.html": "<p>",

@@ -6,6 +6,7 @@ import { extname, relative } from "node:path";
 import { LOCAL_VIDEO_PREVIEW_SCHEME } from "../../../../shared/system/schemes.ts";
 import { respondWithFile } from "../../../core/http/file-response.ts";
 import { webTypes } from "../../../core/http/web-types.ts";
+import { isSecretPath } from "../../../core/storage/secret-files.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import type { Site } from "../site/page-site.ts";
 
@@ -68,7 +69,7 @@ function decodedPath(address: string): string {
 }
 
 function webTypeOf(path: string): string | undefined {
-  if (path.split(/[\\/]/).some((name) => name.startsWith("."))) return undefined;
+  if (isSecretPath(path) || path.split(/[\\/]/).includes(".git")) return undefined;
   // A browser that saves a page appends this to its scripts.
   return webTypes[extname(path.replace(/\.(?:download|下载)$/i, "")).toLowerCase()];
 }
