@@ -64,10 +64,11 @@ test.each([
 ])("with a thread of /projects/project in view, opening %s starts a new one: %s", async (path, startsNew) => {
   const project = { ...bootstrapData().activeProject, path };
   openPage({ getBootstrapData, ...choosing(project) });
-  Object.assign(state, { session: storedSession("a"), activeSessionId: "a" });
+  const lastError = { lead: "Failed to open the folder", reason: "", unsentText: "" };
+  Object.assign(state, { session: storedSession("a"), activeSessionId: "a", lastError });
   sessionDetailCache.set("a", storedSession("a"));
   await handleOpenWorkspace();
-  expect([state.welcomeThreadPending, state.session?.workspacePath]).toEqual([startsNew, path]);
+  expect([state.welcomeThreadPending, state.session?.workspacePath, state.lastError]).toEqual([startsNew, path, null]);
   expect(document.activeElement).toBe(el.composer);
 });
 

@@ -6,7 +6,7 @@ import { setSecondarySurface } from "../chrome/surfaces.ts";
 import { el } from "../elements.ts";
 import { generations, sessionOpenGuard } from "../guards.ts";
 import { isWorkbenchCovered } from "../modals.ts";
-import { setRuntimeError } from "../notices.ts";
+import { clearRuntimeError, setRuntimeError } from "../notices.ts";
 import { render } from "../render.ts";
 import { draftWorkspacePath } from "../selectors.ts";
 import { updateProjectMeta } from "../sidebar/marks-store.ts";
@@ -50,10 +50,11 @@ export async function handleOpenWorkspace(): Promise<void> {
   try {
     const choice = await pickFolder();
     if (choice.cancelled) return;
+    clearRuntimeError();
     const { path } = choice.project;
     if (sameWorkspacePath(path, draftWorkspacePath())) returnToComposer();
     else openNewChatIn(path);
-    selectProject(path);
+    void selectProject(path);
   } catch (error) {
     setRuntimeError(t("failedOpenWorkspace"), error);
     render();
@@ -63,7 +64,7 @@ export async function handleOpenWorkspace(): Promise<void> {
 /** Goes on in a project with a new chat. */
 export function handleSelectRecentProject(workspacePath: string): void {
   openNewChatIn(workspacePath);
-  selectProject(workspacePath);
+  void selectProject(workspacePath);
 }
 
 /** From here on, all that the user does is meant for the folder: the host is asked only afterwards. */
@@ -73,16 +74,17 @@ function openNewChatIn(workspacePath: string): void {
 }
 
 /** Makes the folder the host's active project. Its answer waits for git, which takes seconds in a large project. */
-function selectProject(workspacePath: string): void {
+async function selectProject(workspacePath: string): Promise<void> {
   updateProjectMeta(workspacePath, { removed: false });
-  const told = corvantaApi.selectRecentProject(workspacePath);
+  const selection = corvantaApi.selectRecentProject(workspacePath);
   void refreshAfterChange().then(render);
-  told
-    .then(() => refreshAfterChange())
-    .then(render, (error: unknown) => {
-      setRuntimeError("Failed to switch workspace", error);
-      render();
-    });
+  try {
+    await selection;
+    await refreshAfterChange();
+  } catch (error) {
+    setRuntimeError("Failed to switch workspace", error);
+  }
+  render();
 }
 
 export async function handleWelcomeProjectBrowse(): Promise<void> {
