@@ -33,8 +33,8 @@ export function bytesForWrite(plan: FileWritePlan, replaced: Uint8Array | null =
 
 /** Excel takes a table without a byte order mark for the local encoding. */
 function textOfNewFile({ destinationPath, content }: FileWritePlan): string {
-  const needsMark = /\.csv$/i.test(destinationPath) && /[^\p{ASCII}\ufeff]/u.test(content);
-  return needsMark && !content.startsWith("\ufeff") ? `\ufeff${content}` : content;
+  const needsMark = /\.csv$/i.test(destinationPath) && /\P{ASCII}/u.test(content);
+  return needsMark ? `\ufeff${content}` : content;
 }
 
 export async function writePlannedFile(
