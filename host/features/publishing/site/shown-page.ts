@@ -41,7 +41,8 @@ const changedAt = (path: string) => statsOf(path)?.mtimeMs ?? 0;
 
 /** A build can write among the sources too, and a checkout writes both at once. */
 const togetherMs = 10_000;
-const folderOrProgram = /(?:\/|\.(?:[cm]?[jt]sx?|vue|svelte|s?css|json))$/i;
+/** Not what tools keep in hidden folders, nor what "public" holds in thousands of pictures. */
+const folderOrProgram = /^(?!\.|public\/).*(?:\/|\.(?:[cm]?[jt]sx?|vue|svelte|s?css|json))$/i;
 
 function hasChangedSince(project: string, time: number): boolean {
   const { files } = enumerateRepairProjectSourceFiles(project, (path) => folderOrProgram.test(path));
