@@ -89,16 +89,19 @@ async function findProjectFiles(
   signal: AbortSignal | undefined,
 ): Promise<MentionCandidate[]> {
   const parts = text.split(separator).map((part) => part.replace(/[[\]{}*?]/g, "[$&]"));
-  const wanted = ["--iglob", `**/*${parts.join("*/*")}*`];
-  const unwanted = Array.from(skippedFolders, (name) => ["--glob", `!${name}`]).flat();
+  const name = parts.pop();
+  const folders = parts.map((part) => `*${part}*/`).join("");
+  const unwanted = Array.from(skippedFolders, (folder) => ["--glob", `!${folder}`]).flat();
   const options = { cwd: workspacePath, timeoutMs: projectSearchMs, outputLimit: mostListedText, signal };
-  const { stdout } = await programThread
-    .runProgram("rg", ["--no-config", "--files", "--hidden", ...wanted, ...unwanted], options)
-    // The next key has ended the search.
-    .catch(() => ({ stdout: "" }));
-  // What follows the last line break is nothing, or a path that was cut off.
-  const files = stdout.slice(0, mostListedText).split(/\r?\n/).slice(0, -1);
-  return files.map((file) => {
+  // A long list is cut anywhere, so the names that begin with what was typed have one of their own.
+  const lists = [`${name}*`, `*${name}*`].map(async (wanted) => {
+    const args = ["--no-config", "--files", "--hidden", "--iglob", `**/${folders}${wanted}`, ...unwanted];
+    // The next key ends the search.
+    const { stdout } = await programThread.runProgram("rg", args, options).catch(() => ({ stdout: "" }));
+    // What follows the last line break is nothing, or a path that was cut off.
+    return stdout.slice(0, mostListedText).split(/\r?\n/).slice(0, -1);
+  });
+  return (await Promise.all(lists)).flat().map((file) => {
     const path = join(workspacePath, file);
     return { path, label: basename(path), detail: dirname(path), kind: "file" };
   });
@@ -130,13 +133,18 @@ export function mentionSearchRoots(workspacePath: string | null): string[] {
 async function collectMentionCandidates(folder: string, walk: Walk, depth: number): Promise<void> {
   const isOver = () => walk.found.size >= walk.most || walk.signal?.aborted;
   if (depth > deepestLevel || isOver()) return;
-  for (const { entry, name } of await bestEntries(folder, walk)) {
-    const path = join(folder, entry.name);
+  const entries = await bestEntries(folder, walk);
+  const unseen = entries.filter(({ entry }) => !walk.found.has(join(folder, entry.name)));
+  for (const { entry, name } of unseen) {
     if (isOver()) return;
-    if (walk.found.has(path)) continue;
+    const path = join(folder, entry.name);
     const kind = entry.isDirectory() ? "directory" : "file";
     if (name.includes(walk.needle)) walk.found.set(path, { path, label: entry.name, detail: folder, kind });
-    if (kind === "directory" && !walk.isSkipped(entry.name)) await collectMentionCandidates(path, walk, depth + 1);
+  }
+  for (const { entry } of unseen) {
+    if (entry.isDirectory() && !walk.isSkipped(entry.name)) {
+      await collectMentionCandidates(join(folder, entry.name), walk, depth + 1);
+    }
   }
 }
 

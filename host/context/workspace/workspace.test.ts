@@ -126,13 +126,16 @@ test("a file is found however deep it lies in the project, by its name or the en
   const button = join(root, "packages/app/src/components/Button.tsx");
   expect([await first("@button"), await first("@components/but")]).toEqual([button, button]);
   expect(await first("[id]/pa")).toBe(join(root, "packages/app/src/[id]/page.tsx"));
-  expect(await first("packages/app/src/")).toBe(join(root, "packages/app/src/[id]"));
+  const browsed = await searchFilesystemMentions("packages/app/src/", root);
+  expect(browsed.map(({ label }) => label)).toEqual(["[id]", "components", "page.tsx", "Button.tsx"]);
 });
 
-test("only files that exist are offered where the project has more matches than are listed", async () => {
+test("of more matches than are listed, the best is found and only files that exist are offered", async () => {
   useProfile(createTestFolder());
-  const root = folderWith(numbered(500, (index) => `deep/${"a-plan-".repeat(30)}${index}`));
+  const planned = numbered(1500, (index) => `a/b/c/d/e/${"a-plan-".repeat(30)}${index}`);
+  const root = folderWith({ ...planned, "a/b/c/d/e/plan.md": "" });
   const found = await searchFilesystemMentions("plan", root);
+  expect(found[0]?.label).toBe("plan.md");
   expect(found.filter(({ path }) => !existsSync(path))).toEqual([]);
 });
 

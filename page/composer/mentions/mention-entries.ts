@@ -71,13 +71,19 @@ export function pathEntries({ recentPaths, hostResults, samples, projectPath }: 
     const path = absolutePath(sample.path, projectPath);
     if (!entries.has(path)) entries.set(path, { key: path, path, kind: sample.kind, ...named(sample.path, path) });
   }
-  const query = typed.trim().toLowerCase();
-  const rank = ({ path, kind }: MentionEntry) => (recentPaths.includes(path) ? 0 : 2) + (kind === "directory" ? 0 : 1);
+  const query = unified(typed.trim());
+  // What the host found for a name comes with the best match first.
+  const order = ({ path, label, kind }: MentionEntry) =>
+    (label.toLowerCase().includes(query) ? 0 : 4) +
+    (recentPaths.includes(path) ? 0 : 2) +
+    (query || kind === "directory" ? 0 : 1);
   return [...entries.values()]
-    .filter((entry) => matches(entry, query))
-    .sort((left, right) => rank(left) - rank(right) || left.label.localeCompare(right.label))
+    .filter(({ path }) => unified(path).includes(query))
+    .sort((left, right) => order(left) - order(right) || (query ? 0 : left.label.localeCompare(right.label)))
     .slice(0, MAX_ENTRIES);
 }
+
+const unified = (path: string): string => path.replaceAll("\\", "/").toLowerCase();
 
 function recentEntry(path: string): MentionEntry {
   const { label, detail } = named(path, path);

@@ -7,6 +7,7 @@ const t = defineTexts({
   suggestions: { "zh-CN": "引用建议", "en-US": "Mention suggestions" },
   mentionPanelTitle: { "zh-CN": "引用文件", "en-US": "References" },
   slashTitle: { "zh-CN": "使用命令或技能", "en-US": "Use command or skill" },
+  mentionSearching: { "zh-CN": "正在查找…", "en-US": "Searching…" },
   mentionNoResults: { "zh-CN": "没有匹配的结果", "en-US": "Nothing matches" },
   file: { "zh-CN": "文件", "en-US": "File" },
   directory: { "zh-CN": "目录", "en-US": "Folder" },
@@ -24,6 +25,7 @@ export function mentionPanel(
   { trigger, query }: MentionContext,
   entries: readonly MentionEntry[],
   selection: number,
+  isSearching: boolean,
   choose: (entry: MentionEntry) => void,
 ): TemplateResult {
   const option = (entry: MentionEntry, index: number) => {
@@ -50,6 +52,6 @@ export function mentionPanel(
       <code id="composer-mention-query">${trigger}${query}</code>
     </header>
     <div id="composer-mention-list" role="listbox" aria-label=${t("suggestions")}>
-      ${entries.length > 0 ? entries.map(option) : html`<p role="status">${t("mentionNoResults")}</p>`}
+      ${entries.length > 0 ? entries.map(option) : html`<p role="status">${t(isSearching ? "mentionSearching" : "mentionNoResults")}</p>`}
     </div>`;
 }

@@ -43,3 +43,17 @@ test.each([
   expect(entries.map(({ label }) => label)).toEqual(["z.md", "src", "a.ts"]);
   expect(entries.at(-1)?.detail).toBe("from the host");
 });
+
+test("what is typed finds the best match first, and no recent path by the folders above it", () => {
+  const entry = (label: string) =>
+    ({ key: label, path: `/home/andre/app/${label}`, label, detail: "", kind: "file" }) as const;
+  const hostResults = ["README.md", "core.ts"].map(entry);
+  const sources = {
+    recentPaths: ["/home/andre/other/main.ts"],
+    hostResults,
+    samples: [],
+    projectPath: "/home/andre/app",
+  };
+  expect(pathEntries(sources, "re").map(({ label }) => label)).toEqual(["README.md", "core.ts", "main.ts"]);
+  expect(pathEntries(sources, "recent")).toEqual([]);
+});

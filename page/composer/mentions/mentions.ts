@@ -50,6 +50,7 @@ function draftProjectPath(): string {
 }
 
 const updates = createLatestOnlyGuard();
+let isSearching = false;
 
 /** The caller draws the panel. */
 export async function updateComposerMentionState(): Promise<void> {
@@ -60,8 +61,10 @@ export async function updateComposerMentionState(): Promise<void> {
     return;
   }
   state.composerMentionQuery = context.query;
-  const results = context.trigger === "@" ? await searchFiles(context.query) : [];
+  isSearching = context.trigger === "@";
+  const results = isSearching ? await searchFiles(context.query) : [];
   if (!isLatest()) return;
+  isSearching = false;
   state.composerMentionResults = results;
   if (state.composerMentionSelection >= composerMentionEntries().length) state.composerMentionSelection = 0;
 }
@@ -89,7 +92,10 @@ export function renderComposerMentionPanel(): void {
   const { composer, composerMentionPanel: panel } = el;
   const selection = state.composerMentionSelection;
   panel.hidden = !context;
-  draw(context && mentionPanel(context, composerMentionEntries(), selection, insertComposerMention), panel);
+  draw(
+    context && mentionPanel(context, composerMentionEntries(), selection, isSearching, insertComposerMention),
+    panel,
+  );
   if (context) placePanel(panel);
   if (context) composer.setAttribute("aria-activedescendant", mentionOptionId(selection));
   else composer.removeAttribute("aria-activedescendant");

@@ -1,14 +1,14 @@
 // What the window calls the thread, its folder and the user's default one.
 
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
-import { activeWorkspacePath, findSessionSummary } from "../selectors.ts";
+import { draftWorkspacePath, findSessionSummary } from "../selectors.ts";
 import { threadTitle } from "../sidebar/arrange/thread-labels.ts";
 import { state } from "../state.ts";
 import { t } from "./texts.ts";
 
-/** The folder of the thread that is being opened, else of the viewed one. */
+/** The folder of the thread that is being opened, else of the viewed one or of the one that is being started. */
 export function viewedWorkspacePath(): string {
-  return findSessionSummary(state.pendingSessionNavigation?.sessionId)?.workspacePath.trim() || activeWorkspacePath();
+  return findSessionSummary(state.pendingSessionNavigation?.sessionId)?.workspacePath.trim() || draftWorkspacePath();
 }
 
 /** A thread that is being opened has its title before its messages are there. */
