@@ -41,8 +41,7 @@ test("a late answer for fewer letters doesn't replace the files found for more",
     setComposerText(text);
     return refreshMentions();
   });
-  const status = page.getByRole("status");
-  await expect.element(status).toHaveTextContent("正在查找…");
+  await expect.element(page.getByText("正在查找…")).toBeVisible();
   answers.report!.resolve(["/project/deep/report.md"]);
   await searches[1];
   answers.r!.resolve(["/project/readme.md"]);
