@@ -12,12 +12,12 @@ import {
 } from "../../../../shared/publishing/runs.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
+import { askAboutKeys } from "../ask-about-keys.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { inTurnOfProject, whilePublishing } from "../runs.ts";
 import { siteOfFolder, siteOfPage } from "../site/page-site.ts";
 import { readWranglerStatus, unauthorized } from "../wrangler/read-status.ts";
 import { CloudflareAuthorizationRequiredError } from "../wrangler/run-wrangler.ts";
-import { askAboutKeys } from "./ask-about-keys.ts";
 import { type DeployHooks, deployCloudflarePagesSite, recordsFolderOf } from "./deploy.ts";
 import { earlierAddressOf } from "./earlier-address.ts";
 import { outputDirectoryOf } from "./node-project.ts";

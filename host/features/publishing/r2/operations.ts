@@ -10,7 +10,7 @@ import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
 import { desktopOf } from "../../../host-desktop.ts";
-import { askAboutKeys } from "../pages/ask-about-keys.ts";
+import { askAboutKeys } from "../ask-about-keys.ts";
 import { pickerTexts } from "../picker-texts.ts";
 import { whilePublishing } from "../runs.ts";
 import { ownFolders } from "../site/own-folders.ts";

@@ -1,6 +1,6 @@
-import { textReader } from "../../../../shared/text/texts.ts";
-import type { CorvantaBackendHost } from "../../../corvanta-backend-host.ts";
-import { desktopOf } from "../../../host-desktop.ts";
+import { textReader } from "../../../shared/text/texts.ts";
+import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { desktopOf } from "../../host-desktop.ts";
 
 const MOST_NAMED_FILES = 5;
 
