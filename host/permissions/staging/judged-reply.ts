@@ -67,14 +67,18 @@ export async function judgeReply(
     }
     return checked.toolCall;
   });
-  const transfers = calls.filter(({ id, input }) => !results.has(id) && isTransferOperation(input.operation));
-  for (const same of Map.groupBy(transfers, ({ input }) => input.destination_path).values()) {
-    if (same.length > 1) for (const call of same) refuseCall(rejectionResult(call, sameDestination));
-  }
+  refuseSharedDestinations(calls.filter(({ id }) => !results.has(id))).forEach(refuseCall);
   const sideEffects = calls.filter(
     (call) => !results.has(call.id) && (actsByItself(call) || host.providerCommandNeedsApproval(session, call)),
   );
   return { ...request, policyContext, calls, results, refusals, sideEffects };
+}
+
+/** Of validated calls, whose paths are whole: the first would take the name that was meant for a folder. */
+export function refuseSharedDestinations(calls: readonly ToolCallUse[]): ToolCallResult[] {
+  const transfers = calls.filter(({ input }) => isTransferOperation(input.operation));
+  const shared = [...Map.groupBy(transfers, ({ input }) => input.destination_path).values()];
+  return shared.flatMap((same) => (same.length > 1 ? same.map((call) => rejectionResult(call, sameDestination)) : []));
 }
 
 /** Nothing else would tell the user that the model has tried it. */

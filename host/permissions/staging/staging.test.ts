@@ -185,7 +185,8 @@ describe("a batch of file calls", () => {
   test("moves into a new folder without a question under full access", async () => {
     const thread = await startThread({ files: { "a.txt": "A", "b.txt": "B" } });
     thread.setMode("auto");
-    await thread.ask("tidy up", reply(move("a.txt", "new/"), move("b.txt", "new/")), done);
+    const [merged, moves] = ["new", "new/"].map((to) => reply(move("a.txt", to), move("b.txt", to)));
+    await thread.ask("tidy up", merged!, moves!, done);
     expect([thread.file("new/a.txt"), thread.file("new/b.txt"), thread.answer()]).toEqual(["A", "B", "Done."]);
   });
 

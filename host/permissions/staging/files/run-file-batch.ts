@@ -26,6 +26,7 @@ import { currentResponse } from "../../../sessions/state/live-session.ts";
 import { fileApprovalTicketContext } from "../../gate/call-contexts.ts";
 import { RUN_WITHIN_MODEL_TURN } from "../../gate/commands/allowed-provider-command.ts";
 import { filePermissionCovers } from "../../gate/files/file-operation.ts";
+import { refuseSharedDestinations } from "../judged-reply.ts";
 import { completeResults, resultOfRun, resultsById } from "../tool-answers.ts";
 import { changesFiles } from "./file-batch-texts.ts";
 import { deferredResult, remainingBatch, retainPausedFileAccessApproval } from "./paused-file-batch.ts";
@@ -142,6 +143,7 @@ async function prepare(host: CorvantaBackendHost, { approved, policyContext, led
     if (checked.ok) calls.push(changesFiles(call) ? checked.toolCall : call);
     else refusals.push(checked.result);
   }
+  refusals.push(...refuseSharedDestinations(calls));
   for (const failure of (await planFileChanges(calls, policyContext.workspacePath)).failures) {
     const { content } = buildEditFileFailureToolResult(failure);
     refusals.push(toolErrorResult(failure.toolCall, `${notPlanned}\n${content}`));
