@@ -1,7 +1,6 @@
 // Files are read by the host itself: a read starts no process, and needs nothing installed.
 import { stat } from "node:fs/promises";
 import { extname } from "node:path";
-import type { CommandSuggestion } from "../../../shared/agent/command-suggestion.ts";
 import { errorMessage } from "../../../shared/text/error-message.ts";
 import { executionAbortContext } from "../../core/call-contexts.ts";
 import { decodeText } from "../../core/decode-text.ts";
@@ -9,7 +8,6 @@ import { realPathOf } from "../../core/path-identity.ts";
 import type { ProgramOutcome } from "../../core/programs/run-program.ts";
 import { openRealFile } from "../../core/storage/real-file.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
-import { isReadFileCommandSuggestion } from "./command-kinds.ts";
 
 export const isPackedDocument = (path: string): boolean => /\.(pdf|docx|xls[xm]|pptx)$/i.test(path);
 export const MAX_READ_BYTES = 8 * 1024 * 1024;
@@ -20,11 +18,6 @@ const kindByEnding = new Map([
   [".csv", "csv"],
   [".tsv", "tsv"],
 ]);
-
-/** The file that the suggestion reads; null for any other command. */
-export function fileToRead(suggestion: CommandSuggestion): string | null {
-  return isReadFileCommandSuggestion(suggestion) ? (suggestion.args[1] ?? "") : null;
-}
 
 /** Returns a line of evidence, then the content: that of a text file exactly as it is. */
 export async function readFile(host: CorvantaBackendHost, given: string): Promise<ProgramOutcome> {

@@ -6,8 +6,9 @@ import { executionAbortContext } from "../../core/call-contexts.ts";
 import { type ProgramOutcome, runProgram } from "../../core/programs/run-program.ts";
 import type { RunningProgram } from "../../core/programs/start-program.ts";
 import type { CorvantaBackendHost } from "../../corvanta-backend-host.ts";
+import { isReadFileCommandSuggestion } from "../local/command-kinds.ts";
 import { cleanupTemporaryPythonScript, writeTemporaryPythonScript } from "../local/python-scripts.ts";
-import { fileToRead, readFile } from "../local/read-file.ts";
+import { readFile } from "../local/read-file.ts";
 import { createPlatformRuntime } from "../platform/platform-runtime.ts";
 import { type RunOutcome, recordOfRun } from "../results/run-record.ts";
 import type { CommandRun } from "./command-run.ts";
@@ -31,10 +32,10 @@ export interface Launch extends Pick<CommandRun, "suggestion" | "environment" | 
 
 /** The record with all the output that was collected. Rejects only for what goes wrong before the start. */
 export async function launch(host: CorvantaBackendHost, request: Launch): Promise<ExecutionRecord> {
-  const file = fileToRead(request.suggestion);
-  if (file !== null) {
+  if (isReadFileCommandSuggestion(request.suggestion)) {
     request.beforeStart?.();
-    return recordOfRun(request, describeOutcome(await readFile(host, file), request));
+    const [, path = ""] = request.suggestion.args;
+    return recordOfRun(request, describeOutcome(await readFile(host, path), request));
   }
   try {
     await writeTemporaryPythonScript(request.suggestion);
