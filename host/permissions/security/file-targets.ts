@@ -2,6 +2,7 @@
 import { basename, isAbsolute, join, resolve } from "node:path";
 import type { ToolCallUse } from "../../../shared/agent/tool-records.ts";
 import { isNonBlank, isText } from "../../../shared/rules.ts";
+import { isTransferOperation } from "../../agent/policy/run-command-operation.ts";
 import { isDirectory } from "./is-directory.ts";
 
 export interface FileTarget {
@@ -15,7 +16,6 @@ type Workspace = string | null | undefined;
 export const fileSearchTools: readonly string[] = ["glob_search", "grep_search"];
 export const fileReadingTools: readonly string[] = ["read_file", "view_image", ...fileSearchTools];
 export const fileWritingTools: readonly string[] = ["write_file", "edit_file"];
-const transfers = ["copy_file", "move_file", "copy_directory", "move_directory"];
 
 export function fileToolTargets(call: Pick<ToolCallUse, "name" | "input">, workspace: Workspace): FileTarget[] {
   const { name, input } = call;
@@ -47,7 +47,7 @@ export function normalizeFilePolicyToolCall(call: ToolCallUse, workspace: Worksp
 
 function transferTargets(call: Pick<ToolCallUse, "name" | "input">, workspace: Workspace): FileTarget[] {
   const operation = fileOperationName(call);
-  if (!transfers.includes(operation)) return [];
+  if (!isTransferOperation(operation)) return [];
   const source = absolutePath(call.input.source_path, workspace);
   const destination = absolutePath(call.input.destination_path, workspace);
   if (!source || !destination) return [];
