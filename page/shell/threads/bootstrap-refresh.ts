@@ -2,7 +2,7 @@ import { sameWorkspacePath } from "../../../shared/paths.ts";
 import type { BootstrapData } from "../../../shared/session/bootstrap-data.ts";
 import { isReusableWorkspaceDraft } from "../../../shared/session/untouched-draft.ts";
 import { followPendingApproval } from "../../approvals/modal/modal-opening.ts";
-import { generations } from "../guards.ts";
+import { generations, sessionDetailCache } from "../guards.ts";
 import { setRuntimeError } from "../notices.ts";
 import { workbenchTaken, workspaceTreeOutdated } from "../signals.ts";
 import { state } from "../state.ts";
@@ -93,6 +93,7 @@ function takeViewedSession(): void {
   if (!bootstrap?.starterSession) return;
   state.session = sanitizeWorkbenchSession(bootstrap.starterSession);
   state.activeSessionId = bootstrap.starterSession.id;
+  sessionDetailCache.set(bootstrap.starterSession.id, bootstrap.starterSession);
   hydrateTaskTimeline(bootstrap.starterSession);
   // One left over would stand in the conversation again once the thread is rewound.
   pendingSubmissions.deleteByMessageIds(new Set(state.session.messages.map(({ id }) => id)));

@@ -140,13 +140,12 @@ test("a refresh for the thread that the user has left doesn't bring it back", as
   expect(state.session?.id).toBe("b");
 });
 
-test("a thread opened before is shown before the host answers", async () => {
-  sessionDetailCache.set("a", storedSession("a", { title: "As remembered" }));
-  const opening = handleOpenSession("a");
-  expect(state.session?.title).toBe("As remembered");
-  reads.get("a")!.resolve(storedSession("a", { title: "As it is" }));
-  await opening;
-  expect(sessionDetailCache.get("a")?.title).toBe("As it is");
+test("a thread seen before is shown as it was read last, before the host answers", async () => {
+  state.session = storedSession("a");
+  await refreshBootstrap(true);
+  enterWelcomeSurface();
+  void handleOpenSession("a");
+  expect(state.session?.title).toBe("Thread a");
 });
 
 test("a prompt that was cut off while the user was elsewhere isn't called work under way", async () => {
