@@ -53,7 +53,7 @@ function transferTargets(call: Pick<ToolCallUse, "name" | "input">, workspace: W
   if (!source || !destination) return [];
   const target = (path: string) => (operation.endsWith("_directory") ? { path, recursive: true } : { path });
   // A new folder is named with a slash at the end.
-  return isDirectory(destination) || /[\\/]\s*$/.test(String(call.input.destination_path))
+  return isDirectory(destination) || /[\\/]$/.test(String(call.input.destination_path))
     ? [target(source), { path: destination }, target(join(destination, basename(source)))]
     : [target(source), target(destination)];
 }
