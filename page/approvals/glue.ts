@@ -76,7 +76,7 @@ function permissionApprovalView(): PermissionApprovalView {
     busy: approval !== null && approvalResolution?.approvalId === approval.id,
     refreshing: permissionSync === "refreshing",
     refreshFailed: permissionSync === "failed",
-    paused: currentSessionUserPaused(),
+    paused: approval?.kind !== "commit" && currentSessionUserPaused(),
     failed: approval !== null && state.commandApprovalFailureOwner === approvalRequestIdentity(approval),
     stageNotice: chain?.kind === "website-cloner" ? websiteApprovalStageNotice(chain.phase, currentLanguage()) : null,
   };

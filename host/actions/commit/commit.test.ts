@@ -86,6 +86,21 @@ test("a commit leaves the end of the turn above it as it is", async () => {
   expect(Object.values(session().turnEnds)).toEqual(["cancelled", "paused"]);
 });
 
+test("what a stopped turn has done can be committed, and the turn resumed afterwards", async () => {
+  const { host, sessionId, gateway, send, commit, decide, subjects, resume, answer } = await startInRepository();
+  const read = calling("read_file", { path: "a.txt" });
+  gateway.scriptReplies(read, { text: "Hello.", heldUntil: new Promise(() => {}) });
+  await send("Hi");
+  await eventually(() => expect(gateway.modelRequests).toHaveLength(2));
+  await host.pauseSession(sessionId);
+  await commit("So far");
+  await decide("approve");
+  expect([subjects(), host.isUserPauseConfirmed(sessionId)]).toEqual(["So far", true]);
+  gateway.scriptReplies({ text: "The end." });
+  await resume();
+  expect(answer()).toBe("The end.");
+});
+
 test("staged, renamed, deleted and oddly named files go through with one click, also without a branch", async () => {
   const { git, commit, decide, subjects, workspace } = await startInRepository({
     "staged.txt": "1",

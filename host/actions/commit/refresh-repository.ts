@@ -8,11 +8,10 @@ export function refreshRepository(host: CorvantaBackendHost, sessionId: string):
     const session = host.sessions.get(sessionId);
     if (!session) return;
     host.openSessionRuntime(session);
-    const changesBefore = host.workspaceContext.git.changedFiles.join("\n");
     await host.refreshWorkspaceContext();
-    // The outcome of the last commit stays on show until there is news.
-    if (host.workspaceContext.git.changedFiles.join("\n") !== changesBefore || !host.commitHelper.lastCommitSummary) {
-      refreshPanels(host, sessionId);
-    }
+    const { canCommit, lastCommitSummary } = host.commitHelper;
+    const hasChanges = host.workspaceContext.git.changedFiles.length > 0;
+    // The outcome of the last commit stays on show until there is something to commit again.
+    if (!lastCommitSummary || canCommit !== hasChanges) refreshPanels(host, sessionId);
   });
 }

@@ -66,8 +66,8 @@ export async function carryOutAnswer(
 function claimApproval(host: CorvantaBackendHost, request: ApprovalResolutionRequest): ApprovalRequest {
   const approval = requireOpenApproval(host, request);
   if (host.claimedApprovalIds.has(approval.id)) throw new Error(staleApprovalMessage);
-  // Resuming would otherwise start the turn a second time, beside the continuation that waits for it.
-  if (request.decision === "approve" && host.userPausedSessions.has(approval.sessionId)) {
+  // Resuming would otherwise start the turn a second time, beside the continuation that waits for it. A commit has none.
+  if (request.decision === "approve" && approval.kind !== "commit" && host.userPausedSessions.has(approval.sessionId)) {
     throw new Error("Command approval is paused until the task resumes.");
   }
   host.claimedApprovalIds.add(approval.id);

@@ -66,21 +66,26 @@ export interface PathSources {
 }
 
 export function pathEntries({ recentPaths, hostResults, samples, projectPath }: PathSources, typed: string) {
-  const entries = new Map([...recentPaths.map(recentEntry), ...hostResults].map((entry) => [entry.path, entry]));
-  for (const sample of samples) {
-    const path = absolutePath(sample.path, projectPath);
-    if (!entries.has(path)) entries.set(path, { key: path, path, kind: sample.kind, ...named(sample.path, path) });
+  const sampleEntries = samples.map(({ path: relativePath, kind }): MentionEntry => {
+    const path = absolutePath(relativePath, projectPath);
+    return { key: path, path, kind, ...named(relativePath, path) };
+  });
+  const entries = new Map(hostResults.map((entry) => [entry.path, entry]));
+  for (const entry of [...recentPaths.map(recentEntry), ...sampleEntries]) {
+    if (!entries.has(entry.path)) entries.set(entry.path, entry);
   }
   const query = unified(typed.trim());
-  // What the host found for a name comes with the best match first.
-  const order = ({ path, label, kind }: MentionEntry) =>
-    (label.toLowerCase().includes(query) ? 0 : 4) +
-    (recentPaths.includes(path) ? 0 : 2) +
-    (query || kind === "directory" ? 0 : 1);
-  return [...entries.values()]
-    .filter(({ path }) => unified(path).includes(query))
-    .sort((left, right) => order(left) - order(right) || (query ? 0 : left.label.localeCompare(right.label)))
-    .slice(0, MAX_ENTRIES);
+  const found = [...entries.values()].filter(({ path }) => unified(path).includes(query));
+  if (query) {
+    // The host's results come with the best match first. Others can match by a folder far above them.
+    const isNamed = ({ label }: MentionEntry) => label.toLowerCase().includes(query);
+    found.sort((left, right) => Number(isNamed(right)) - Number(isNamed(left)));
+  } else {
+    const order = ({ path, kind }: MentionEntry) =>
+      (recentPaths.includes(path) ? 0 : 2) + (kind === "directory" ? 0 : 1);
+    found.sort((left, right) => order(left) - order(right) || left.label.localeCompare(right.label));
+  }
+  return found.slice(0, MAX_ENTRIES);
 }
 
 const unified = (path: string): string => path.replaceAll("\\", "/").toLowerCase();

@@ -49,11 +49,17 @@ test("what is typed finds the best match first, and no recent path by the folder
     ({ key: label, path: `/home/andre/app/${label}`, label, detail: "", kind: "file" }) as const;
   const hostResults = ["README.md", "core.ts"].map(entry);
   const sources = {
-    recentPaths: ["/home/andre/other/main.ts"],
+    recentPaths: ["/home/andre/other/main.ts", "/home/andre/other/README.md"],
     hostResults,
     samples: [],
     projectPath: "/home/andre/app",
   };
-  expect(pathEntries(sources, "re").map(({ label }) => label)).toEqual(["README.md", "core.ts", "main.ts"]);
+  expect(pathEntries(sources, "re").map(({ label }) => label)).toEqual([
+    "README.md",
+    "core.ts",
+    "README.md",
+    "main.ts",
+  ]);
+  expect(pathEntries(sources, "readme")[0]?.path).toBe("/home/andre/app/README.md");
   expect(pathEntries(sources, "recent")).toEqual([]);
 });

@@ -60,6 +60,7 @@ export async function updateComposerMentionState(): Promise<void> {
     closeComposerMentions();
     return;
   }
+  if (state.composerMentionQuery !== context.query) state.composerMentionSelection = 0;
   state.composerMentionQuery = context.query;
   isSearching = context.trigger === "@";
   const results = isSearching ? await searchFiles(context.query) : [];

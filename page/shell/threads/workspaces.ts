@@ -102,6 +102,7 @@ export async function handleWelcomeProjectBrowse(): Promise<void> {
 export function handleWelcomeProjectSelection(path: string | null): void {
   const chosen = path?.trim() ?? "";
   leaveWorkspaceFor(chosen);
+  if (chosen) updateProjectMeta(chosen, { removed: false });
   state.welcomeProjectSelectionPath = chosen;
   state.welcomeProjectPickerOpen = false;
   state.welcomeProjectPickerQuery = "";
