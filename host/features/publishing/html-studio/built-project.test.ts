@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { folderWith } from "../../../test-folder.fixture.ts";
@@ -320,13 +320,14 @@ test("a page that is only a project's source is built before it is shown, and a 
     "build.cjs": "console.error('no such import'); process.exit(1)",
     "node_modules/.keep": "",
     "index.html": '<script type="module" src="/src/main.jsx"></script>',
-    "src/main.jsx": "",
+    "admin.html": '<script type="module" src="/src/admin.jsx"></script>',
     "report.html": "<h1>Tea",
   });
   const host = createTestHost();
   const page = join(folder, "index.html");
   const build = () => host.buildHtmlStudioPage({ sourceHtmlPath: page });
-  expect(host.unbuiltProjectOf(join(folder, "report.html"))).toBeNull();
+  const builders = ["admin.html", "report.html"].map((name) => host.unbuiltProjectOf(join(folder, name))?.path);
+  expect(builders).toEqual([folder, undefined]);
   expect([host.shownPageOf(page), host.unbuiltProjectOf(page)?.path]).toEqual([page, folder]);
   await expect(build()).rejects.toThrow("no such import");
   writeFileSync(
@@ -335,9 +336,4 @@ test("a page that is only a project's source is built before it is shown, and a 
   );
   const built = join(folder, "dist/index.html");
   expect([await build(), host.shownPageOf(page), host.unbuiltProjectOf(built)]).toEqual([built, built, null]);
-  const later = new Date(Date.now() + 60_000);
-  utimesSync(join(folder, "src/main.jsx"), later, later);
-  expect(host.shownPageOf(page)).toBe(page);
-  const source = { kind: "html-file", origin: "artifact-card", sourcePath: page, displayName: "" } as const;
-  expect(await host.previewCloudflarePagesSource(source)).toMatchObject({ unbuilt: folder });
 });

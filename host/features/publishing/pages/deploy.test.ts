@@ -93,7 +93,7 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   hostile.link("diary.txt");
   hostile.link("assets/private", "private");
   hostile.link("linked.html", "private/page.html");
-  hostile.plant(`echo hi > index.html; cp ~/diary .env; git init -qb draft; git add index.html
+  hostile.plant(`echo hi > index.html; cp ~/diary .env; ln -sf .env logo.png; git init -qb draft; git add index.html
     git -c user.name=a -c user.email=a@b.c commit -qm one; git config core.fsmonitor "$PWD/evil"
     echo 'pages_build_output_dir = "."' > ../wrangler.toml`);
   const { files } = await host.previewCloudflarePagesSource(sourceOf("built-static-directory", hostile.workspace));
@@ -102,7 +102,7 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   const { paths, withheld, site, stdout } = await publish("built-static-directory", hostile.workspace);
   expect(paths).toEqual(["/evil", "/index.html"]);
   expect(stdout).not.toContain("Binding");
-  expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html"]);
+  expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html", "logo.png"]);
   expect(hostile.harm([...site.values()].map(({ bytes }) => String(bytes)))).toEqual(noHarm);
   await expect(publish("html-file", join(hostile.workspace, "linked.html"))).rejects.toThrow("leads out of its folder");
 });
@@ -138,7 +138,6 @@ test.each<{ name: string; opened: string; used: string[]; files: Record<string, 
     used: [
       "about.html",
       "about/us/index.html",
-      "cards/a.png",
       "css/all.css",
       "img/frame-1.png",
       "img/frame-2.png",
@@ -158,9 +157,8 @@ test.each<{ name: string; opened: string; used: string[]; files: Record<string, 
       "site/about/us/index.html": page('<img data-src="../../us.png">'),
       "site/css/all.css": "",
       "site/js/app.js":
-        'import { load } from "./lib.js"; const cards = "./cards/"; load(cards + "a.png"); for (const n of [1, 2]) load("img/frame-" + n + ".png"); const type = "image/png";',
+        'import { load } from "./lib.js"; for (const n of [1, 2]) load("img/frame-" + n + ".png"); const type = "image/png";',
       "site/js/lib.js": "",
-      "site/cards/a.png": "a",
       "site/img/frame-1.png": "1",
       "site/img/frame-2.png": "2",
       "site/img/private.png": "private",

@@ -1,7 +1,7 @@
 // Wrangler uploads nearly all that lies in a folder, and follows links. This keeps what isn't the site on the machine.
 import { constants } from "node:fs";
 import { copyFile, mkdir, rename, rm, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { dirname, join, relative } from "node:path";
 import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
 import { skippedByWrangler } from "../site/own-folders.ts";
@@ -18,7 +18,9 @@ const START = "index.html";
 export function checkFiles({ folder, files }: Site, findFile: FindSiteFile) {
   return mapInSlices(files, async ([path, file]) => {
     const staysHere = isSecretPath(path) || path.split("/").some((name) => skippedByWrangler.has(name));
-    const realPath = staysHere ? undefined : findFile(folder, file);
+    const found = staysHere ? undefined : findFile(folder, file);
+    // A link called "logo.png" may lead to ".env".
+    const realPath = found && !isSecretPath(relative(folder, found)) ? found : undefined;
     const secret = realPath ? await secretIn(realPath) : null;
     return { path, realPath: secret === "private-key" ? undefined : realPath, secret };
   });

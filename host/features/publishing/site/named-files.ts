@@ -9,8 +9,8 @@ import { mapInSlices } from "../../../core/time-slices.ts";
 
 /** Between two quotation marks. */
 const wholeName = /["'`]([^"'`\n<>:]{1,300}\.[a-z][a-z\d]{1,11}(?:[?#][^"'`\n<>]{0,300})?)(?=["'`])/gi;
-/** The program adds the rest, as to "img/frame-", or to a folder. The beginning "./" would mean all that lies around. */
-const beginning = /["'`]((?:\.{0,2}\/)*[^"'`\n<>:./][^"'`\n<>:]{0,300}\/[^"'`\n<>:/]*)(?=["']\s*\+|\$\{|(?<=\/)["'`])/g;
+/** The program puts the rest together, as of "img/frame-". The beginning "./" would mean all that lies around. */
+const beginning = /["'`]((?:\.{0,2}\/)*[^"'`\n<>:./][^"'`\n<>:]{0,300}\/[^"'`\n<>:/]*)(?=["']\s*\+|\$\{)/g;
 const hasEnding = /[^/]\.[a-z][a-z\d]{1,11}$/i;
 
 const isFile = (path: string) => statsOf(path)?.isFile() ?? false;
