@@ -131,13 +131,15 @@ test("a statement whose rows stand wide apart keeps what was paid and what came 
   expect(withTables(rows)).toEqual(["| Day | Paid | Received |", "| May 1 | 45 |  |", "| May 2 |  | 88 |"]);
 });
 
-test("justified lines whose words stand wide apart are no table", () => {
+test("justified lines whose words stand wide apart are no table, and a narrow table is one", () => {
   const line = (text: string, y: number) =>
     text
       .split(" ")
       .map((str, index) => ({ str, transform: [10, 0, 0, 10, index * 38, y], width: 30, height: 10, dir: "ltr" }));
+  const read = (lines: string[]) => withTables(linesOf(lines.flatMap((text, index) => line(text, -12 * index))));
   const lines = ["The way to it", "is long and dark."];
-  expect(withTables(linesOf(lines.flatMap((text, index) => line(text, -12 * index))))).toEqual(lines);
+  expect(read(lines)).toEqual(lines);
+  expect(read(["Tea 12 1,234.50", "Milk 9 88.00"])).toEqual(["| Tea | 12 | 1,234.50 |", "| Milk | 9 | 88.00 |"]);
 });
 
 test("an Office file is read despite stray bytes and unusual part names, and a broken one gets a sentence", async () => {

@@ -7,13 +7,16 @@ export type TextRun = Pick<TextItem, "str" | "transform" | "width" | "height" | 
 /** Scripts that put no blanks between words, and their punctuation. */
 const unspaced = String.raw`[\u2e80-\u2fdf\u3001-\u30ff\u3400-\u9fff\uf900-\ufaff\uff01-\uff60]`;
 const unspacedPair = new RegExp(`^${unspaced}{2}$`);
+const letterPair = /^\p{Ll}{2}$/u;
 /** The PDF library takes wide letter spacing for blanks. */
 const spacedOut = new RegExp(`^(?:${unspaced} ){2,}${unspaced}$`);
 
 // In units of the font size.
 const WORD_GAP = 0.12;
 const UNSPACED_WORD_GAP = 0.45;
-const CELL_GAP = 0.85;
+const CELL_GAP = 0.7;
+/** Between small letters, where a justified line can stand wide apart and a cell seldom ends and begins. */
+const LETTERS_CELL_GAP = 0.85;
 const SAME_LINE = 0.5;
 const NEXT_LINE = 2.1;
 
@@ -64,7 +67,8 @@ function gapBetween(before: TextRun, run: TextRun): "none" | "word" | "cell" | "
   const [a = 0, b = 0, c = 0, d = 0, x = 0, y = 0] = before.transform;
   const [, , nextC = 0, nextD = 0, nextX = 0, nextY = 0] = run.transform;
   const size = Math.hypot(c, d);
-  const isUnspaced = unspacedPair.test(before.str.slice(-1) + run.str[0]);
+  const pair = before.str.slice(-1) + run.str[0];
+  const isUnspaced = unspacedPair.test(pair);
   if (before.dir === "ttb") return isUnspaced ? "none" : "word";
 
   const along = ((nextX - x) * a + (nextY - y) * b) / Math.hypot(a, b);
@@ -72,7 +76,7 @@ function gapBetween(before: TextRun, run: TextRun): "none" | "word" | "cell" | "
   if (Math.abs(down) < SAME_LINE) {
     // Right-to-left text goes on to the left.
     const gap = Math.max(along - before.width, -along - run.width) / size;
-    if (gap > CELL_GAP) return "cell";
+    if (gap > (letterPair.test(pair) ? LETTERS_CELL_GAP : CELL_GAP)) return "cell";
     return gap < (isUnspaced ? UNSPACED_WORD_GAP : WORD_GAP) ? "none" : "word";
   }
   const isWrapped = down > 0 && down < NEXT_LINE && Math.abs(Math.hypot(nextC, nextD) / size - 1) < 0.05;
