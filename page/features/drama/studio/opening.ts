@@ -26,10 +26,10 @@ export async function openPromptCorvantaDramaProject(workspace: DramaWorkspace):
   );
 }
 
-/** The composer names the model that will make the film. The canvas is drawn again by itself. */
+/** The composer names the model that will make the film. A finished one may be playing, which another drawing ends. */
 function showOwnModel(workspace: DramaWorkspace): void {
-  const { videoBilling, professional, render } = workspace;
-  if (ownVideoModel(videoBilling) && !professional && !isStudioCovered(workspace)) render();
+  const { videoBilling, professional, currentProjectId, render } = workspace;
+  if (ownVideoModel(videoBilling) && !professional && !currentProjectId && !isStudioCovered(workspace)) render();
 }
 
 async function readStudio(workspace: DramaWorkspace): Promise<void> {
