@@ -155,6 +155,8 @@ export async function chooseFolder(page: Page, path: string): Promise<void> {
   await dialog.locator("[role=listbox]:focus").waitFor();
   await page.keyboard.type(path);
   await dialog.getByRole("button", { name: "打开" }).click();
+  // The answer brings the new chat into view, over whatever was opened before it came.
+  await page.locator(`#welcome-project-picker-trigger[data-tooltip=${JSON.stringify(path)}]`).waitFor();
 }
 
 /** Opens an app's panel from the hub. */
