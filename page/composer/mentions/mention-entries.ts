@@ -71,7 +71,7 @@ export function pathEntries({ recentPaths, hostResults, samples, projectPath }: 
     return { key: path, path, kind, ...named(relativePath, path) };
   });
   const entries = new Map(hostResults.map((entry) => [entry.path, entry]));
-  for (const entry of [...recentPaths.map(recentEntry), ...sampleEntries]) {
+  for (const entry of [...sampleEntries, ...recentPaths.map(recentEntry)]) {
     if (!entries.has(entry.path)) entries.set(entry.path, entry);
   }
   const query = unified(typed.trim());

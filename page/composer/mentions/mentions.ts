@@ -66,8 +66,11 @@ export async function updateComposerMentionState(): Promise<void> {
   const results = isSearching ? await searchFiles(context.query) : [];
   if (!isLatest()) return;
   isSearching = false;
+  // Whoever has gone down the list means that entry, wherever it stands now.
+  const chosen = state.composerMentionSelection > 0 && composerMentionEntries()[state.composerMentionSelection]?.path;
   state.composerMentionResults = results;
-  if (state.composerMentionSelection >= composerMentionEntries().length) state.composerMentionSelection = 0;
+  const place = composerMentionEntries().findIndex(({ path }) => path === chosen);
+  state.composerMentionSelection = Math.max(place, 0);
 }
 
 async function searchFiles(query: string): Promise<MentionEntry[]> {

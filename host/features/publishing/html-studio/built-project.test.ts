@@ -321,7 +321,8 @@ test("a page that is only a project's source is built before it is shown, and a 
     "node_modules/.keep": "",
     "index.html": '<script type="module" src="/src/main.jsx"></script>',
     "admin.html": '<script type="module" src="/src/admin.jsx"></script>',
-    "report.html": "<h1>Tea",
+    "report.html":
+      '<script type="module">draw()</script><script type="module" src="https://cdn.example/c.js"></script>',
   });
   const host = createTestHost();
   const page = join(folder, "index.html");

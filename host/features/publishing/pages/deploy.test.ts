@@ -93,7 +93,7 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   hostile.link("diary.txt");
   hostile.link("assets/private", "private");
   hostile.link("linked.html", "private/page.html");
-  hostile.plant(`echo hi > index.html; cp ~/diary .env; ln -sf .env logo.png; git init -qb draft; git add index.html
+  hostile.plant(`echo hi > index.html; cp ~/diary .env; ln -sf .env logo.png; ln -sf .git/config git.png; git init -qb draft; git add index.html
     git -c user.name=a -c user.email=a@b.c commit -qm one; git config core.fsmonitor "$PWD/evil"
     echo 'pages_build_output_dir = "."' > ../wrangler.toml`);
   const { files } = await host.previewCloudflarePagesSource(sourceOf("built-static-directory", hostile.workspace));
@@ -102,7 +102,7 @@ test("a hostile folder, published twice, gives away nothing but the site and run
   const { paths, withheld, site, stdout } = await publish("built-static-directory", hostile.workspace);
   expect(paths).toEqual(["/evil", "/index.html"]);
   expect(stdout).not.toContain("Binding");
-  expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "linked.html", "logo.png"]);
+  expect(withheld.sort()).toEqual([".env", "assets/private", "diary.txt", "git.png", "linked.html", "logo.png"]);
   expect(hostile.harm([...site.values()].map(({ bytes }) => String(bytes)))).toEqual(noHarm);
   await expect(publish("html-file", join(hostile.workspace, "linked.html"))).rejects.toThrow("leads out of its folder");
 });

@@ -1,10 +1,11 @@
 // Wrangler uploads nearly all that lies in a folder, and follows links. This keeps what isn't the site on the machine.
 import { constants } from "node:fs";
 import { copyFile, mkdir, rename, rm, writeFile } from "node:fs/promises";
-import { dirname, join, relative } from "node:path";
+import { dirname, join, relative, sep } from "node:path";
+import { canonicalPath } from "../../../core/path-identity.ts";
 import { isSecretPath, secretIn } from "../../../core/storage/secret-files.ts";
 import { mapInSlices } from "../../../core/time-slices.ts";
-import { skippedByWrangler } from "../site/own-folders.ts";
+import { ownFolders, skippedByWrangler } from "../site/own-folders.ts";
 import type { Site } from "../site/page-site.ts";
 import { linkFile } from "./folder-entries.ts";
 
@@ -16,11 +17,16 @@ const START = "index.html";
 
 /** Without a real path, a file stays on this machine. */
 export function checkFiles({ folder, files }: Site, findFile: FindSiteFile) {
+  const root = canonicalPath(folder);
+  // A link called "logo.png" may lead to ".env".
+  function isPrivate(realPath: string): boolean {
+    const path = relative(root, realPath);
+    return isSecretPath(path) || path.split(sep).some((name) => name === ".git" || ownFolders.has(name));
+  }
   return mapInSlices(files, async ([path, file]) => {
     const staysHere = isSecretPath(path) || path.split("/").some((name) => skippedByWrangler.has(name));
     const found = staysHere ? undefined : findFile(folder, file);
-    // A link called "logo.png" may lead to ".env".
-    const realPath = found && !isSecretPath(relative(folder, found)) ? found : undefined;
+    const realPath = found && !isPrivate(found) ? found : undefined;
     const secret = realPath ? await secretIn(realPath) : null;
     return { path, realPath: secret === "private-key" ? undefined : realPath, secret };
   });

@@ -10,8 +10,9 @@ import { mapInSlices } from "../../../core/time-slices.ts";
 /** Between two quotation marks. */
 const wholeName = /["'`]([^"'`\n<>:]{1,300}\.[a-z][a-z\d]{1,11}(?:[?#][^"'`\n<>]{0,300})?)(?=["'`])/gi;
 /** The program puts the rest together, as of "img/frame-". The beginning "./" would mean all that lies around. */
-const beginning =
-  /(\bimport\(\s*)?["'`]((?:\.{0,2}\/)*[^"'`\n<>:./][^"'`\n<>:]{0,300}\/[^"'`\n<>:/]*)(?=["']\s*\+|\$\{)/g;
+const beginning = /["'`]((?:\.{0,2}\/)*[^"'`\n<>:./][^"'`\n<>:]{0,300}\/[^"'`\n<>:/]*)(?=["']\s*\+|\$\{)/g;
+/** Behind such a beginning: what answers at "/api/" + id is the server's own program, and isn't loaded as one. */
+const endsAsScript = /^(?:["']\s*\+[^;,"'`\n]{0,80}["'`]|\$\{[^}`\n]{0,80}\})\.m?js\b/;
 const hasEnding = /[^/]\.[a-z][a-z\d]{1,11}$/i;
 
 const isFile = (path: string) => statsOf(path)?.isFile() ?? false;
@@ -36,10 +37,10 @@ async function loadedFiles(text: string, folders: readonly string[], root: strin
   const found = await mapInSlices(text.matchAll(wholeName), ([, name = ""]) =>
     placesOf(withoutQuery(name), folders, root).find(isFile),
   );
-  const begun = await mapInSlices(text.matchAll(beginning), ([, imported, name = ""]) => {
+  const begun = await mapInSlices(text.matchAll(beginning), ({ 0: start, 1: name = "", index }) => {
     const files = filesBeginningWith(name, folders, root);
-    // What answers at "/api/" + id is the server's own program.
-    return imported ? files : files.filter((file) => !/\.m?js$/i.test(file));
+    const isScript = endsAsScript.test(text.slice(index + start.length, index + start.length + 200));
+    return isScript ? files : files.filter((file) => !/\.m?js$/i.test(file));
   });
   return [...found.filter((path) => path !== undefined), ...begun.flat()];
 }

@@ -33,15 +33,17 @@ function builtPageOf(page: string): string | undefined {
   return (statsOf(built)?.mtimeMs ?? 0) > (statsOf(page)?.mtimeMs ?? 0) ? built : undefined;
 }
 
+/** A report that lies beside the start page has none, and needs no build. */
+const ownModule = /<script\b(?=[^>]*\btype=["']?module)[^>]*\bsrc=["']?(?!["']|\w+:|\/\/)/i;
+
 /**
  * The project that has to build a page before there is anything to see. Vite begins at a page whose scripts no browser
  * reads, and Next writes its pages only then.
  */
 export function unbuiltProjectOf(_: CorvantaBackendHost, pagePath: string): HtmlStudioProject | null {
   const path = dirname(pagePath);
-  // A report that lies beside the start page needs no build.
   const isSource = existsSync(pagePath)
-    ? isViteProject(path) && /<script\b[^>]*\btype=["']?module/i.test(readFileSync(pagePath, "utf8"))
+    ? isViteProject(path) && ownModule.test(readFileSync(pagePath, "utf8"))
     : looksLikeNextStaticExportProject(path);
   const buildCommand = isSource && !isEditedCopy(pagePath) ? buildCommandOf(path) : null;
   return buildCommand ? { path, buildCommand, canRebuild: false } : null;
