@@ -5,7 +5,7 @@ import { render } from "../../shell/render.ts";
 import { state } from "../../shell/state.ts";
 import { openComposer, skill } from "../composer.fixture.ts";
 import { setComposerText } from "../editing/composer-text.ts";
-import { refreshMentions } from "./mentions.ts";
+import { composerMentionEntries, refreshMentions } from "./mentions.ts";
 
 test("of two skills with one name, the chosen one is bound", async () => {
   openComposer();
@@ -48,4 +48,20 @@ test("a late answer for fewer letters doesn't replace the files found for more",
   await searches[0];
   render();
   expect(el.composerMentionPanel.querySelectorAll("[role=option]")).toHaveLength(1);
+});
+
+test("the entry to which the user has gone stays selected when better ones arrive", async () => {
+  const found = Promise.withResolvers<void>();
+  openComposer({
+    searchMentions: () =>
+      found.promise.then(() => [{ path: "/project/readme.md", label: "readme.md", detail: "", kind: "file" as const }]),
+  });
+  state.recentMentionPaths = ["/a/readme.md", "/b/readme.md"];
+  setComposerText("@readme");
+  const search = refreshMentions();
+  state.composerMentionSelection = 1;
+  found.resolve();
+  await search;
+  expect(composerMentionEntries()[state.composerMentionSelection]?.path).toBe("/b/readme.md");
+  expect(composerMentionEntries()[0]?.path).toBe("/project/readme.md");
 });
